@@ -14,6 +14,7 @@ struct CVX_VornControlCutPreviewData {
     std::optional<Bounds> GetWholeBounds() const; // likewise; of what is moved and mirrored
 
     ObjectLinks objects;
+    ObjectLinks left_out; // by the tools in their holders; shown in gray
     bool selected_only = false;
     ObjectLinks whole_cut;             // when other jobs cut the same sheet: all of it is moved and mirrored as one
     std::optional<Bounds> on_material; // of that, in internal units, once the jobs are formed

@@ -14,6 +14,7 @@
 #include "ui/cut/machine_families.h"
 #include "ui/cut/preview/preview_frame.h"
 #include "ui/cut/window/cut_pane.h"
+#include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/controls/tab.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/all_commands.h"
@@ -57,9 +58,23 @@ private:
         frame_.preview.data.selected_only = cut_.jobs.cut_selection_only;
         if (changes.Has(PreviewChange::Objects))
             CollectShownObjects();
+        TellWhatIsLeftOut();
         if (changes.Has(PreviewChange::Refit))
             frame_.preview.FitToView();
         frame_.preview.Refresh();
+    }
+
+    // Who cuts and draws in two runs wants no question before each.
+    void TellWhatIsLeftOut()
+    {
+        const auto goes_along = [&](const CVX_VornObject* object) {
+            return !cut_.jobs.cut_selection_only || object->IsSelected();
+        };
+        const ObjectLinks& left_out = frame_.preview.data.left_out;
+        const auto first = std::ranges::find_if(left_out, goes_along);
+        left_out_.Show(first != left_out.end());
+        if (first != left_out.end())
+            left_out_.SetTextById(IsForBlade(**first) ? text::GrayLinesAreForABlade : text::GrayLinesAreForAPen);
     }
 
     void CollectShownObjects()
@@ -67,10 +82,14 @@ private:
         CVX_VornControlCutPreviewData& data = frame_.preview.data;
         CVX_VornCutterSettings& settings = cut_.GetSettings();
         data.objects = cut_.jobs.color_groups.GetEnabledPathsAsStacked(); // else one color would hide another
-        std::erase_if(data.objects, [&](const CVX_VornObject* object) {
+        const auto is_cut = [&](const CVX_VornObject* object) {
             const int32_t tool = ToolOf(*object) < settings.GetToolCount() ? ToolOf(*object) : 0;
-            return settings.GetActiveTool(tool) && !IsTakenBy(*settings.GetActiveTool(tool), *object);
-        });
+            return GetPreferences().cutmpreset || !settings.GetActiveTool(tool) ||
+                   IsTakenBy(*settings.GetActiveTool(tool), *object);
+        };
+        const auto left_out = std::ranges::stable_partition(data.objects, is_cut);
+        data.left_out.assign(left_out.begin(), left_out.end());
+        data.objects.erase(left_out.begin(), left_out.end());
         data.whole_cut.clear();
         data.on_material.reset();
         const bool in_place = settings.cut_mode == CutMode::Wysiwyg;
@@ -89,6 +108,7 @@ private:
     void BindControls() override
     {
         tabs_.Attach(Tabs, *this);
+        left_out_.Attach(LeftOut, *this);
         frame_.Attach(*this, {Preview, VerticalBar, HorizontalBar, {ZoomIn, ZoomOut, ZoomToDesign, ZoomToMat}});
         print_cut_.Attach(end_code::PrintAndCut, *this);
         save_.Attach(end_code::SaveToFile, *this);
@@ -170,6 +190,8 @@ private:
         const int row_top = bottom - cut_button_.GetHeight();
         tabs_.SetHeight(row_top - gap - margin);
         frame_.SetArea({tabs_.GetRectInParent().right + gap, margin, right, row_top - gap});
+        const CVX_Rect zoom = Item(ZoomToMat).GetRectInParent();
+        left_out_.SetRect({zoom.right + gap, zoom.top, right, zoom.bottom});
 
         const auto put = [&](CVX_Control& button, int left) {
             button.SetPosition(left, (row_top + bottom - button.GetHeight()) / 2);
@@ -252,6 +274,7 @@ private:
     const CutContext cut_;
     CutPreviewFrame frame_;
     CVX_ControlTab tabs_;
+    CVX_ControlStaticText left_out_;
     CVX_ControlButton print_cut_, save_, set_origin_, calibrate_, cut_order_, cancel_, cut_button_;
     std::vector<std::unique_ptr<CutPane>> panes_; // General, Cut By Color, Tiles
     SIZE least_size_;                             // of the client area

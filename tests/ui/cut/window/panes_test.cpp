@@ -364,6 +364,22 @@ TEST_F(Panes, TheOrbitTakesNoDiameterOfZero)
     });
 }
 
+TEST_F(Panes, SayWhichLinesTheToolLeavesOut)
+{
+    AddRectangle(1, 1, 3, 3);
+    AddRectangle(2, 2, 1, 1).SetCutDrawType(CutDrawType::Draw);
+    Visit([&] {
+        const auto says = [&](const wchar_t* note) {
+            return ReadAll(GetActiveWindow()).find(note) != std::wstring::npos;
+        };
+        EXPECT_TRUE(says(L"gray lines are for a pen"));
+        Pick(LineUsage, L"Blade/Pen Prompt");
+        EXPECT_FALSE(says(L"gray lines"));
+        Pick(LineTypes, 1);
+        EXPECT_TRUE(says(L"gray lines are for a blade"));
+    });
+}
+
 TEST_F(Panes, ColorsAreCutInTheOrderOfTheListUnlessTheyAreOff)
 {
     for (const int i : {0, 1, 2})
