@@ -111,10 +111,18 @@ void LayersList::OnPaint(HDC dc)
     TrimThumbnails();
 }
 
+// A closed folder stands for what lies in it: all that is selected after Select All.
+static bool IsMarked(const CVX_VornObject& object)
+{
+    const auto is_marked = [](const ObjectPtr& child) { return IsMarked(*child); };
+    return object.IsSelected() || (IsListContainer(object) && !object.expanded && !object.Children().empty() &&
+                                   std::ranges::all_of(object.Children(), is_marked));
+}
+
 void LayersList::DrawRow(HDC dc, CVX_VornObject& object, int top)
 {
     const int width = GetWidth(), bottom = top + row_height, shift = indent * object.GetLayerDepth();
-    const COLORREF ground = object.IsSelected() ? selected_ground : row_ground;
+    const COLORREF ground = IsMarked(object) ? selected_ground : row_ground;
     const auto draw_icon = [&](IconId id, int left) {
         icons_.Draw(dc, id, {left, top, left + icon_size, bottom}, ground);
     };

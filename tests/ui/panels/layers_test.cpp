@@ -51,6 +51,17 @@ struct LayersList : Panel {
 
 } // namespace
 
+TEST_F(LayersList, AClosedFolderIsMarkedWithAllThatLiesInIt)
+{
+    Build("F[bc]d");
+    CVX_VornObject& folder = *Layers()[1];
+    const auto is_marked = [&] { return PixelAt(list, 250, 4) == RGB(0xB5, 0xD5, 0xFF); };
+    Select({folder.GetChild(0)});
+    EXPECT_FALSE(is_marked());
+    Select({folder.GetChild(0), folder.GetChild(1)});
+    EXPECT_TRUE(is_marked());
+}
+
 TEST_F(LayersList, ClicksSelectHideLockAndOpen)
 {
     Build("aF[bc]d");
