@@ -56,6 +56,7 @@ void FitPage(CVX_VornProject& project, CVX_VornPage& page)
 {
     const Bounds box = GetInkBounds(page.Root());
     page.Root().TransformGeometry(Translation({-box.left, -box.top}), StoreMatrix);
+    page.Root().RebuildEffects();
     const auto thousandths = [](double length) {
         return static_cast<int32_t>(std::clamp(std::ceil(length / InternalUnitsFactor * 1000 - 1e-6), 15.0, 2e9));
     };

@@ -1,5 +1,6 @@
 #include "document/effects/rhinestone.h"
 
+#include "document/effects/clipping.h"
 #include "document/effects/stone_shapes.h"
 #include "document/objects/object_tree.h"
 #include "geometry/contour_ruler.h"
@@ -65,6 +66,7 @@ public:
     }
 
     double Size() const { return size_; }
+    double RowDistance() const { return std::max(size_, distance_ * std::numbers::sqrt3 / 2); }
     // About how many stones it takes; no number for settings that can't be laid
     double Estimate(double length, const Bounds& filled) const
     {
@@ -80,10 +82,12 @@ public:
             placed_.Add(stone);
     }
 
-    // What the stones lie on and in; first of all
+    // What the next stones lie on and in
     void SetOutline(const std::vector<ContourRuler>& outline, FillRule rule)
     {
         rule_ = rule;
+        polygons_.clear();
+        border_ = PointGrid(size_);
         for (const ContourRuler& ruler : outline) {
             std::vector<Point>& polygon = polygons_.emplace_back();
             for (double at = 0; at < ruler.GetLength() && !IsCancelled(); at += std::max(size_ / 8, distance_ / 100))
@@ -91,29 +95,11 @@ public:
         }
     }
 
-    void AddOutline(const ContourRuler& ruler, bool closed)
+    void AddOutline(const ContourRuler& ruler, bool closed) { AddRow(ruler, closed, FitDistance(ruler.GetLength())); }
+    void AddInnerRow(const ContourRuler& ruler) // of an area: evenly spread
     {
-        const int inner_side = closed ? FindInnerSide(ruler) : 0;
         const double length = ruler.GetLength();
-        const double distance = FitDistance(length), step = std::max(size_ / 50, distance / 100);
-        const double end = closed ? length - Rounding : length + Rounding; // a closed one ends on its first stone
-        for (double at = 0; at <= end && !IsCancelled();) {
-            const std::optional<Place> stone = FindPlace(ruler, at, inner_side);
-            if (!stone) {
-                at += step;
-                continue;
-            }
-            // The other side of a narrow stroke has the same middle.
-            AddStone(stone->center, stone->is_middle ? std::max(size_, 0.9 * distance_) : size_);
-            // Where the outline turns, the next stone may have to lie further on.
-            const double last = at + 2 * distance;
-            const auto is_too_near = [&] {
-                const std::optional<Place> next = FindPlace(ruler, at, inner_side);
-                return !next || Distance(stone->center, next->center) < size_ - Rounding;
-            };
-            for (at += distance; at < last && is_too_near();)
-                at += step;
-        }
+        AddRow(ruler, true, length / std::max(std::floor(length / distance_ + Rounding), 1.0));
     }
 
     void FillArea(const Bounds& bounds)
@@ -135,6 +121,31 @@ public:
     }
 
 private:
+    void AddRow(const ContourRuler& ruler, bool closed, double distance)
+    {
+        const int inner_side = closed ? FindInnerSide(ruler) : 0;
+        const double length = ruler.GetLength();
+        const double step = std::max(size_ / 50, distance / 100);
+        const double end = closed ? length - Rounding : length + Rounding; // a closed one ends on its first stone
+        for (double at = 0; at <= end && !IsCancelled();) {
+            const std::optional<Place> stone = FindPlace(ruler, at, inner_side);
+            if (!stone) {
+                at += step;
+                continue;
+            }
+            // The other side of a narrow stroke has the same middle.
+            AddStone(stone->center, stone->is_middle ? std::max(size_, 0.9 * distance_) : size_);
+            // Where the outline turns, the next stone may have to lie further on.
+            const double last = at + 2 * distance;
+            const auto is_too_near = [&] {
+                const std::optional<Place> next = FindPlace(ruler, at, inner_side);
+                return !next || Distance(stone->center, next->center) < size_ - Rounding;
+            };
+            for (at += distance; at < last && is_too_near();)
+                at += step;
+        }
+    }
+
     struct Crossing {
         double x;
         int direction;
@@ -283,6 +294,29 @@ void AvoidLettersBefore(const CVX_VornObject& letter, StoneLayout& layout)
     }
 }
 
+// First a row along the edge: the strokes of letters are three or four stones wide, and rows that run across them would
+// leave gaps of all sizes.
+void FillWithin(CVX_VornObject& owner, StoneLayout& layout)
+{
+    CVX_OffsetRequest inwards;
+    inwards.PathListFlags = ShadowPath;
+    inwards.CloseFilled = true;
+    inwards.FitCurves = false;
+    inwards.Distance = -layout.RowDistance();
+    const ShapePtr inner = OffsetObjectToShape(owner, inwards);
+    std::vector<ContourRuler> rows;
+    for (const auto& contour : inner->Path().Subpaths())
+        rows.emplace_back(*contour);
+    std::erase_if(rows, &ContourRuler::IsEmpty);
+    if (rows.empty() || IsCancelled())
+        return;
+    layout.SetOutline(rows, FillRule::EvenOdd);
+    for (const ContourRuler& row : rows)
+        layout.AddInnerRow(row);
+    inner->UpdateBoundsFromPath();
+    layout.FillArea(inner->GetBounds());
+}
+
 void AppendOutlines(const CVX_VornObject& object, CVX_VornPathList& out)
 {
     out.AppendCopy(&object.GetOutlinePath(), BakePositions);
@@ -341,7 +375,7 @@ bool CVX_VornObjectRhinestone::BuildFromOwner(CVX_VornObject& owner, const CVX_R
     for (size_t i = 0; i < rulers.size(); ++i)
         layout.AddOutline(rulers[i], closed[i]);
     if (settings.fill)
-        layout.FillArea(bounds);
+        FillWithin(owner, layout);
     stones = layout.TakeStones();
     if (IsCancelled())
         return false;

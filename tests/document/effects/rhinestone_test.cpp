@@ -112,6 +112,26 @@ TEST_F(Stones, FollowTheMiddleOfANarrowStroke)
     }
 }
 
+TEST_F(Stones, FillAStrokeInEvenRows)
+{
+    owner.Path().AddRectangle({0, 0, 4.6 * Millimeter, 60 * Millimeter}); // room for three
+    settings.fill = true;
+    Lay();
+    std::vector<double> middle;
+    for (const Point stone : stones.stones) {
+        if (const Point place = stone / Millimeter; place.x > 0.1 && place.x < 4.5 && place.y > 0.1 && place.y < 59.9) {
+            EXPECT_NEAR(place.x, 2.3, 0.1);
+            middle.push_back(place.y);
+        }
+    }
+    std::ranges::sort(middle);
+    ASSERT_GT(middle.size(), 20u);
+    int uneven = 0;
+    for (size_t i = 1; i < middle.size(); ++i)
+        uneven += std::abs(middle[i] - middle[i - 1] - 2) > 0.3;
+    EXPECT_LE(uneven, 1) << "where the row ends";
+}
+
 TEST_F(Stones, LeaveRoomForThoseOfOverlappingLetters)
 {
     CVX_VornObjectGroupText text;
