@@ -2,6 +2,7 @@
 
 #include "document/objects/object.h"
 #include "imaging/graphics_context.h"
+#include "imaging/stroking.h"
 #include "platform/windows/pictures.h"
 #include "resources/icons.h"
 
@@ -263,10 +264,11 @@ void StrokeOverAnything(CVX_GraphicsContext& context)
     cairo_set_line_join(cairo, CAIRO_LINE_JOIN_BEVEL);
     cairo_set_line_width(cairo, 3 / context.scale);
     context.SetSourceRgb(0xFFFFFF);
-    cairo_stroke_preserve(cairo);
+    StrokePath(cairo);
     cairo_set_line_width(cairo, 1 / context.scale);
     context.SetSourceRgb(0);
-    context.Stroke();
+    StrokePath(cairo);
+    cairo_new_path(cairo);
     context.Restore();
 }
 
