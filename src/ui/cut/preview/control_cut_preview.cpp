@@ -312,13 +312,16 @@ void CVX_VornControlCutPreview::DrawJob()
     cairo_set_line_width(cairo, 1 / zoom_);
     cairo_set_tolerance(cairo, 0.3);
     buffer_.scale = zoom_;
-    const CVX_VornColor not_cut = CVX_VornColor::FromColorRef(RGB(180, 180, 180));
     const DrawFlags flags = DrawStrokes | DrawFills | DrawFullPictures | KeepLineWidth | DrawOutlines |
                             FlagIf(data.selected_only, DrawSelectedOnly);
-    for (CVX_VornObject* object : data.left_out)
-        object->Draw(buffer_, (flags & ~DrawFills) | StrokeWithColor, nullptr, &not_cut);
     for (CVX_VornObject* object : data.objects) // a fill would close the lines that end at the edge of the mat
         object->Draw(buffer_, HasOpenContour(*object) ? flags & ~DrawFills : flags);
+    for (const auto& [color, pixels] : {std::pair(RGB(255, 255, 255), 4), {RGB(170, 170, 170), 2}}) { // on any ground
+        const CVX_VornColor not_cut = CVX_VornColor::FromColorRef(color);
+        cairo_set_line_width(cairo, pixels / zoom_);
+        for (CVX_VornObject* object : data.left_out)
+            object->Draw(buffer_, (flags & ~DrawFills) | StrokeWithColor, nullptr, &not_cut);
+    }
     buffer_.Restore();
 }
 

@@ -191,7 +191,8 @@ private:
         tabs_.SetHeight(row_top - gap - margin);
         frame_.SetArea({tabs_.GetRectInParent().right + gap, margin, right, row_top - gap});
         const CVX_Rect zoom = Item(ZoomToMat).GetRectInParent();
-        left_out_.SetRect({zoom.right + gap, zoom.top, right, zoom.bottom});
+        const int note_top = (zoom.top + zoom.bottom - left_out_.GetHeight()) / 2;
+        left_out_.SetRect({zoom.right + gap, note_top, right, note_top + left_out_.GetHeight()});
 
         const auto put = [&](CVX_Control& button, int left) {
             button.SetPosition(left, (row_top + bottom - button.GetHeight()) / 2);
