@@ -183,6 +183,14 @@ bool IsCutAlike(const Entry& a, const Entry& b)
            HaveSameValues(a.tool_data, b.tool_data);
 }
 
+double GetOvercut(const CVX_VornCutterSettingsToolData* tool) // that leads around corners, in internal units
+{
+    constexpr double millimeter = InternalUnitsFactor / 25.4;
+    const bool leads_on = tool && tool->settings && tool->GetHolderKind() == HolderKind::Blade &&
+                          !tool->settings->HasOption(ModelOption::EndExtensions);
+    return leads_on ? tool->settings->GetToolOvercutMm(*tool) * millimeter : 0;
+}
+
 ContourRests RemoveDoubleLines(const std::vector<const Entry*>& order)
 {
     std::vector<const Entry*> ways;
@@ -192,7 +200,8 @@ ContourRests RemoveDoubleLines(const std::vector<const Entry*>& order)
         if (order[place]->action == CutAction::Engrave)
             continue;
         const auto way = std::ranges::find_if(ways, [&](const Entry* one) { return IsCutAlike(*one, *order[place]); });
-        contours.push_back({order[place]->subpath, static_cast<int>(way - ways.begin())});
+        contours.push_back(
+            {order[place]->subpath, static_cast<int>(way - ways.begin()), GetOvercut(order[place]->tool_data)});
         places.push_back(place);
         if (way == ways.end())
             ways.push_back(order[place]);

@@ -97,27 +97,63 @@ void KeepShortDoubles(std::vector<Line>& lines)
     }
 }
 
+void BeginWithEndOf(const PathSegment& line, double length, CVX_VornSubpath& piece)
+{
+    const double share = std::min(length / GetLength(line), 1.0);
+    const Point start = line.start->Position(), end = line.end->Position();
+    if (line.IsCurve()) {
+        const CVX_BezierSegment part = line.Bezier().Split(1 - share).second;
+        piece.MoveTo(part.start);
+        piece.CurveTo(part.control1, part.control2, end);
+    } else {
+        piece.MoveTo(end + (start - end) * share);
+        piece.LineTo(end);
+    }
+}
+
+void EndWithBeginOf(const PathSegment& line, double length, CVX_VornSubpath& piece)
+{
+    const double share = std::min(length / GetLength(line), 1.0);
+    const Point start = line.start->Position(), end = line.end->Position();
+    if (line.IsCurve()) {
+        const CVX_BezierSegment part = line.Bezier().Split(share).first;
+        piece.CurveTo(part.control1, part.control2, part.end);
+    } else {
+        piece.LineTo(start + (end - start) * share);
+    }
+}
+
 // The lines that aren't doubled, those that follow each other in one piece
-std::vector<std::unique_ptr<CVX_VornSubpath>> MakeRest(const CVX_VornSubpath& whole, const std::vector<Line>& lines)
+std::vector<std::unique_ptr<CVX_VornSubpath>> MakeRest(const ContourInOrder& whole, const std::vector<Line>& lines)
 {
     std::vector<std::unique_ptr<CVX_VornSubpath>> rest;
+    const Line* before = whole.contour->closed ? &lines.back() : nullptr;
     bool goes_on = false;
-    for (const auto& [segment, contour, doubled] : lines) {
-        if (doubled || (!goes_on && !HasLength(segment))) {
+    for (const Line& line : lines) {
+        const PathSegment& segment = line.segment;
+        if (line.doubled && goes_on && whole.overcut > 0)
+            EndWithBeginOf(segment, whole.overcut, *rest.back());
+        if (line.doubled || (!goes_on && !HasLength(segment))) {
             goes_on = false;
+            before = line.doubled ? &line : before;
             continue;
         }
         if (!std::exchange(goes_on, true)) {
             CVX_VornSubpath& piece = *rest.emplace_back(std::make_unique<CVX_VornSubpath>());
-            piece.color = whole.color;
-            piece.nestingRole = whole.nestingRole;
-            piece.MoveTo(segment.start->Position());
+            piece.color = whole.contour->color;
+            piece.nestingRole = whole.contour->nestingRole;
+            if (before && before->doubled && whole.overcut > 0)
+                BeginWithEndOf(before->segment, whole.overcut, piece);
+            else
+                piece.MoveTo(segment.start->Position());
         }
         if (segment.IsCurve())
             rest.back()->CurveTo(segment.control1->Position(), segment.control2->Position(), segment.end->Position());
         else
             rest.back()->LineTo(segment.end->Position());
     }
+    if (goes_on && whole.contour->closed && lines.front().doubled && whole.overcut > 0)
+        EndWithBeginOf(lines.front().segment, whole.overcut, *rest.back());
     return rest;
 }
 
@@ -151,7 +187,7 @@ ContourRests RemoveDoubleLines(const std::vector<ContourInOrder>& contours)
             std::ranges::rotate(own, last + 1);
         KeepShortDoubles(own);
         if (!contour.pierce && std::ranges::any_of(own, &Line::doubled)) // dots do no harm to each other
-            rests[index] = MakeRest(contour, own);
+            rests[index] = MakeRest(contours[index], own);
     }
     return rests;
 }

@@ -8,7 +8,8 @@
 
 struct ContourInOrder {
     const CVX_VornSubpath* contour;
-    int way; // in which it is cut: only contours of the same way share their lines
+    int way;            // in which it is cut: only contours of the same way share their lines
+    double overcut = 0; // in internal units: a rest grows by so much along the common lines, to come loose
 };
 
 // What is left to cut of the contours, by their index, where others repeat their lines. Contours that aren't in the

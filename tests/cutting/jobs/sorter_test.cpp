@@ -192,6 +192,9 @@ TEST_F(Sorter, LinesThatLieOnEachOtherAreCutOnce)
     const Recorder labels = Cut();
     EXPECT_NEAR(labels.Length(), 24, 1e-6);
     EXPECT_LE(labels.strokes.size(), 12u);
+    Tool().overcut = cutter->GetSettings().steps_per_inch_x * 0.1; // the corners must come loose
+    EXPECT_NEAR(cut_length(), 24 + 0.2 * (labels.strokes.size() - 1), 1e-6);
+    Tool().overcut = 0;
 
     root.RemoveAllChildren();
     CVX_VornObject& line = Add(root, std::make_unique<CVX_VornObjectShape>()); // there and back
