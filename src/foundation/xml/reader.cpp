@@ -1,5 +1,6 @@
 #include "foundation/xml/reader.h"
 
+#include "foundation/xml/long_values.h"
 #include "foundation/xml/own_text.h"
 #include "foundation/xml/packed_attributes.h"
 #include "platform/system/cancel.h"
@@ -20,6 +21,8 @@
 #include <vector>
 
 namespace {
+
+constexpr size_t part_size = 256 * 1024; // of a text that is read
 
 constexpr int options = XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_HUGE | XML_PARSE_COMPACT;
 
@@ -126,6 +129,8 @@ struct Reading {
     // The text as it is kept. Copies of a photograph have megabytes each, which are the same.
     std::string_view Keep(std::string_view text)
     {
+        if (const std::optional<std::string_view> value = long_values.Find(text))
+            return *value;
         constexpr size_t long_text = 100'000;
         const auto known = text.size() < long_text ? long_texts.end() : std::ranges::find(long_texts, text);
         if (known != long_texts.end())
@@ -139,6 +144,7 @@ struct Reading {
     }
 
     std::pmr::memory_resource& attributes;
+    LongValues long_values = LongValues(attributes);
     std::vector<std::string_view> long_texts = {};
     uint64_t parameter_text = 0;
     uint64_t attribute_text = 0; // of entities in attributes
@@ -247,13 +253,33 @@ void CVX_XmlReader::Free::operator()(xmlDoc* document) const
     xmlFreeDoc(document);
 }
 
-// `read` fills a buffer and returns how much it had for it; less than 0 is an error.
+// `read` returns the next part of the text, which is empty at the end; nothing after an error.
 template<class Read>
 bool CVX_XmlReader::Parse(Read read)
 {
     struct Source {
+        // Fills a buffer and returns how much there was for it
+        int Fill(char* buffer, int size)
+        {
+            while (at == text.size() && !has_ended) {
+                const std::optional<std::string_view> part = read();
+                if (!part)
+                    return -1;
+                has_ended = part->empty();
+                text = has_ended ? values.End() : values.Shorten(*part);
+                at = 0;
+            }
+            const size_t count = text.copy(buffer, size, at);
+            at += count;
+            return static_cast<int>(count);
+        }
+
         Read& read;
+        LongValues& values;
         xmlParserCtxtPtr context;
+        std::string text = {};
+        size_t at = 0;
+        bool has_ended = false;
     };
     StartLibrary();
     own_root_ = nullptr;
@@ -268,13 +294,14 @@ bool CVX_XmlReader::Parse(Read read)
     context->sax->externalSubset = OnDeclarationsEnd;
     context->sax->getParameterEntity = OnParameterEntity;
     context->sax->startElementNs = OnStart;
-    Source source{read, context};
+    Source source{read, reading.long_values, context};
     const auto read_on = [](void* from, char* buffer, int size) -> int {
-        auto& [read_more, parser] = *static_cast<Source*>(from);
+        auto& document = *static_cast<Source*>(from);
+        const xmlParserCtxtPtr parser = document.context;
         // The library tells of an element only when it has compared all its attributes, but makes room as they come:
         // five places for each, two for a namespace, and at most twice as many as it needs.
         const bool has_too_many = parser->maxatts > 2 * 5 * most_attributes || parser->nsMax > 2 * 2 * most_namespaces;
-        return has_too_many || IsCancelled() ? -1 : read_more(buffer, size);
+        return has_too_many || IsCancelled() ? -1 : document.Fill(buffer, size);
     };
     document_.reset(xmlCtxtReadIO(context, read_on, nullptr, &source, nullptr, nullptr, options));
     xmlFreeParserCtxt(context);
@@ -290,7 +317,13 @@ bool CVX_XmlReader::Open(const CVX_FilePath& path)
     int file = open(NativePath(path.GetPath()).c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0)
         return false;
-    const bool parsed = Parse([file](char* buffer, int size) { return static_cast<int>(read(file, buffer, size)); });
+    std::vector<char> block(part_size);
+    const bool parsed = Parse([&]() -> std::optional<std::string_view> {
+        const ssize_t count = read(file, block.data(), block.size());
+        if (count < 0)
+            return std::nullopt;
+        return std::string_view(block.data(), count);
+    });
     close(file);
     return parsed;
 }
@@ -300,10 +333,10 @@ bool CVX_XmlReader::OpenMemory(std::string_view data)
     document_.reset();
     if (data.size() > INT_MAX)
         return false;
-    return Parse([data](char* buffer, int size) mutable {
-        const size_t count = data.copy(buffer, size);
-        data.remove_prefix(count);
-        return static_cast<int>(count);
+    return Parse([data]() mutable {
+        const std::string_view part = data.substr(0, part_size);
+        data.remove_prefix(part.size());
+        return std::optional(part);
     });
 }
 

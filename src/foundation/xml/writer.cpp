@@ -222,9 +222,15 @@ int CVX_XmlWriter::WriteBase64(const void* bytes, int size)
 {
     if (!bytes)
         return 0;
-    std::string text = CVX_Base64Codec::Encode({static_cast<const char*>(bytes), static_cast<size_t>(size)});
-    AppendRaw(text);
-    return static_cast<int>(text.size());
+    constexpr size_t piece = 3 << 14; // whole groups
+    size_t written = 0;
+    for (std::string_view rest(static_cast<const char*>(bytes), size); !rest.empty();) {
+        const std::string text = CVX_Base64Codec::Encode(rest.substr(0, piece));
+        AppendRaw(text);
+        written += text.size();
+        rest.remove_prefix(std::min(piece, rest.size()));
+    }
+    return static_cast<int>(written);
 }
 
 bool CVX_XmlWriterMemory::Open(const CVX_XmlWriterOptions& options)

@@ -167,6 +167,45 @@ TEST(XmlReader, ReadsWhatTheProgramWrites)
         EXPECT_FALSE(reader.OpenOwn(faulty)) << faulty;
 }
 
+// Those of photographs take a road of their own.
+TEST(XmlReader, KeepsLongValuesAsTheyAre)
+{
+    const auto digits = [](size_t count, size_t start) {
+        std::string text(count, 'A');
+        for (size_t i = 0; i < count; i++)
+            text[i] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/"[(i / 7 + i + start) % 64];
+        return text;
+    };
+    constexpr size_t part = 256 * 1024; // which the reader takes at a time
+    for (const size_t before : {size_t(0), part - 1100, part - 30, part - 12, part - 11, part - 10, part - 9, part}) {
+        const std::vector<std::string> values = {
+            digits(70'000, 1),
+            "short",
+            digits(part + 5, 2) + "==",
+            digits(65'535, 3),
+            digits(70'000, 1),
+            "",
+            digits(90'000, 4) + " " + digits(90'000, 5),
+            digits(80'000, 6) + "'",
+        };
+        std::string document = "<r><t>" + std::string(before, ' ') + "</t>";
+        for (const std::string& value : values)
+            document += "<v a=\"1\" d=\"" + value + "\" e=\"2\"/>";
+        CVX_XmlReader reader;
+        ASSERT_TRUE(reader.OpenMemory(document + "</r>"));
+        size_t i = 0;
+        for (const CVX_XmlElement& element : CVX_XmlNodeList(reader.GetRoot())) {
+            CVX_XmlNode value, next;
+            if (!element.GetAttribute("d", value) || !element.GetAttribute("e", next))
+                continue;
+            EXPECT_EQ(value.GetUtf8(), values[i++]) << before;
+            EXPECT_EQ(next.GetInt(), 2);
+        }
+        EXPECT_EQ(i, values.size());
+        EXPECT_FALSE(reader.OpenMemory(document.substr(0, 40'000 + before))) << "cut off in a value";
+    }
+}
+
 TEST(XmlReader, RefusesDocumentsThatGrowWhenRead)
 {
     std::string nested = "<!ENTITY e0 '0123456789'>", parameters = "<!ENTITY % p0 '<!--x-->'>";
