@@ -45,8 +45,6 @@ public:
 
     bool picture_lost = false; // while writing: nothing is left of a picture or a help file but its name
 
-    std::pair<std::wstring, std::string> written_picture; // the last one: its side file, and its attributes
-
     // Those that were read, by the text that holds their bytes, which lives as long as the reader, and whether it has
     // an import copy
     std::map<std::pair<std::string_view, bool>, PictureCopy> stored_pictures;

@@ -62,18 +62,37 @@ void WriteSize(const PictureFiles& files, CVX_XmlWriter& writer)
     WriteAttribute(writer, "img_dpiy", files.dpi_y);
 }
 
-std::string DescribeData(std::string_view bytes)
+// `start` are the first of the bytes, `read_on` gives the next ones. False when they end too early.
+template<class ReadOn>
+bool WriteBytes(std::string_view start, uint64_t size, ReadOn read_on, CVX_XmlWriter& writer)
 {
-    CVX_XmlWriterMemory writer;
-    writer.Open({});
-    WriteAttribute(writer, "img_data_type", IsJpeg(bytes) ? L"jpg" : L"png");
-    if (bytes != Placeholder()) {
-        WriteUnsigned(writer, "img_data_sz", static_cast<uint32_t>(bytes.size()));
-        writer.AppendRaw(" img_data=\"");
-        writer.WriteBase64(bytes.data(), static_cast<int>(bytes.size()));
-        writer.AppendRaw("\"");
+    WriteAttribute(writer, "img_data_type", IsJpeg(start) ? L"jpg" : L"png");
+    if (start == Placeholder())
+        return true;
+    WriteUnsigned(writer, "img_data_sz", static_cast<uint32_t>(size));
+    writer.AppendRaw(" img_data=\"");
+    writer.WriteBase64(start.data(), static_cast<int>(start.size()));
+    for (uint64_t written = start.size(); written < size;) {
+        const std::optional<std::string> next = read_on(written);
+        if (!next)
+            return false;
+        writer.WriteBase64(next->data(), static_cast<int>(next->size()));
+        written += next->size();
     }
-    return std::string(writer.GetDocument());
+    writer.AppendRaw("\"");
+    return true;
+}
+
+// In pieces: a photograph may take hundreds of megabytes. Nothing when there is no such file, and then nothing was
+// written.
+std::optional<bool> WriteSideFile(const CVX_FilePath& file, CVX_XmlWriter& writer)
+{
+    constexpr uint64_t piece = 3 << 18; // whole groups of Base64
+    const std::optional<struct stat> status = file.IsEmpty() ? std::nullopt : GetFileStatus(file.GetPath());
+    const uint64_t size = status ? status->st_size : 0;
+    const auto read = [&](uint64_t from) { return ReadFilePart(file.GetPath(), from, std::min(piece, size - from)); };
+    const std::optional<std::string> start = size > 0 ? read(0) : std::nullopt;
+    return start ? std::optional(WriteBytes(*start, size, read, writer)) : std::nullopt;
 }
 
 std::string ReadSideFile(const PictureFiles& files)
@@ -83,10 +102,10 @@ std::string ReadSideFile(const PictureFiles& files)
 
 // The side file may have been cleaned away under the program. The file that the picture came from holds all of it, the
 // memory perhaps only what the screen needs.
-std::string GetPictureBytes(const CVX_VornObjectImage& image)
+std::string FindPictureBytes(const CVX_VornObjectImage& image)
 {
-    std::string bytes = ReadSideFile(image);
-    if (bytes.empty() && IsFile(image.main_file)) {
+    std::string bytes;
+    if (IsFile(image.main_file)) {
         const ObjectPtr copy = image.Clone();
         auto& again = dynamic_cast<CVX_VornObjectImage&>(*copy);
         if (again.SetPictureFromBuffer(image.main_file))
@@ -95,29 +114,25 @@ std::string GetPictureBytes(const CVX_VornObjectImage& image)
     return bytes.empty() ? image.EncodeShownPicture().value_or("") : bytes;
 }
 
-std::string GetPictureBytes(const CVX_VornPatternFill& fill)
+std::string FindPictureBytes(const CVX_VornPatternFill& fill)
 {
-    std::string bytes = ReadSideFile(fill);
-    if (bytes.empty()) {
-        CVX_VornPatternFill again = fill;
-        if (again.FindPicture())
-            bytes = ReadSideFile(again);
-    }
+    CVX_VornPatternFill again = fill;
+    std::string bytes = again.FindPicture() ? ReadSideFile(again) : "";
     return bytes.empty() ? fill.EncodeShownPicture().value_or("") : bytes;
 }
 
-// Copies of a picture often follow one another.
 template<class Picture>
 void WriteData(const Picture& picture, CVX_XmlWriter& writer, CVX_VornVtelContext& context)
 {
-    auto& [side_file, attributes] = context.written_picture;
-    if (side_file.empty() || side_file != picture.side_file.GetPath()) {
-        const std::string bytes = GetPictureBytes(picture);
-        context.picture_lost |= bytes.empty() && picture.HasPicture();
-        attributes = DescribeData(bytes);
-        side_file = bytes.empty() ? L"" : picture.side_file.GetPath();
+    if (const std::optional<bool> is_whole = WriteSideFile(picture.side_file, writer)) {
+        if (!*is_whole)
+            writer.Discard();
+        return;
     }
-    writer.AppendRaw(attributes);
+    const std::string bytes = FindPictureBytes(picture);
+    context.picture_lost |= bytes.empty() && picture.HasPicture();
+    WriteBytes(
+        bytes, bytes.size(), [](uint64_t) { return std::optional<std::string>(); }, writer);
 }
 
 // Reading

@@ -380,10 +380,16 @@ bool FileReplacement::Write(const void* data, size_t size)
 {
     if (!IsOpen() || failed_)
         return false;
-    buffer_.append(static_cast<const char*>(data), size);
-    position_ += size;
-    size_ = std::max(size_, position_);
-    return buffer_.size() < buffer_size || Flush();
+    for (std::string_view rest(static_cast<const char*>(data), size); !rest.empty();) {
+        const std::string_view piece = rest.substr(0, 4 * buffer_size);
+        buffer_ += piece;
+        position_ += piece.size();
+        size_ = std::max(size_, position_);
+        rest.remove_prefix(piece.size());
+        if (buffer_.size() >= buffer_size && !Flush())
+            return false;
+    }
+    return true;
 }
 
 bool FileReplacement::Seek(uint64_t position)

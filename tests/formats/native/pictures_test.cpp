@@ -77,6 +77,20 @@ TEST_F(Pictures, ComeBackWithoutTheirFiles)
     }
 }
 
+TEST_F(Pictures, OfManyMegabytesComeBackWhole)
+{
+    CVX_Image noise = Plain(1000, 900, 0);
+    uint32_t state = 1;
+    for (uint8_t& each : noise.pixels)
+        each = static_cast<uint8_t>((state = state * 1664525 + 1013904223) >> 24);
+    const CVX_FilePath source(folder.Path(L"noise.png"));
+    ASSERT_TRUE(source.WriteAll(*noise.EncodePng(1), true));
+    AddImage(source);
+    ASSERT_TRUE(Save());
+    const Opened opened(file);
+    EXPECT_EQ(Image(opened).side_file.ReadAll(), source.ReadAll());
+}
+
 TEST_F(Pictures, CopiesShareOneFileAgain)
 {
     const CVX_VornObjectImage& image = AddImage(MakeFile(L"photo.jpg", 400, 300)); // with a thumbnail of its own
