@@ -103,6 +103,28 @@ TEST(Png, WritesWhatItReads)
     EXPECT_EQ(Pixels(read), Bytes({4, 5, 6, 1, 2, 3}));
 }
 
+TEST(Png, PacksPhotographsInBandsThatAreOneFile)
+{
+    TemporaryFolder folder;
+    const CVX_FilePath path(folder.Path(L"a.png"));
+    CVX_ImagePng read;
+    for (const int bits : {24, 32}) {
+        CVX_Image image = MakePicture(1301, 1501, bits);
+        for (size_t i = 3; bits == 32 && i < image.pixels.size(); i += 4)
+            image.pixels[i] = 255;
+        ASSERT_TRUE(read.LoadFromMemory(image.EncodePng(1).value_or("")));
+        EXPECT_TRUE(std::ranges::equal(read.pixels, image.pixels));
+        for (size_t i = 0; i < image.pixels.size(); i += bits / 8)
+            std::swap(image.pixels[i], image.pixels[i + 2]);
+        ASSERT_TRUE(CVX_ImagePng::SaveFile({image.width, image.height, bits, image.pixels.data(), 96, 96, {}}, path));
+        for (size_t i = 0; i < image.pixels.size(); i += bits / 8)
+            std::swap(image.pixels[i], image.pixels[i + 2]);
+        ASSERT_TRUE(read.LoadFile(path));
+        EXPECT_TRUE(std::ranges::equal(read.pixels, image.pixels));
+        EXPECT_EQ(read.dpiX, 96);
+    }
+}
+
 // ---- JPEG ----
 
 TEST(Jpeg, ConvertsGrayAndInks)

@@ -4,9 +4,13 @@
 #include "imaging/codecs/png_decoder.h"
 #include "platform/system/cancel.h"
 #include "platform/system/files.h"
+#include "platform/system/parallel.h"
 
 #include <algorithm>
+#include <array>
+#include <atomic>
 #include <png.h>
+#include <zlib.h>
 
 namespace {
 
@@ -47,9 +51,161 @@ const uint8_t* GetRow(const CVX_PngPixels& image, int y, uint8_t* row)
     return row;
 }
 
-// Errors jump out of this function, so nothing in it may need a destructor.
+// ---- Photographs ----
+// The library packs on one processor, which takes many seconds. Bands of rows are packed side by side here, and
+// together are one stream.
+
+constexpr size_t band_bytes = 2 << 20;
+
+enum Filter : uint8_t { None, Left, Up, Average, Paeth, FilterCount };
+
+uint8_t Predict(Filter filter, int left, int up, int corner)
+{
+    if (filter == Average)
+        return static_cast<uint8_t>((left + up) / 2);
+    const int to_left = std::abs(up - corner), to_up = std::abs(left - corner),
+              to_corner = std::abs(left + up - 2 * corner);
+    return static_cast<uint8_t>(to_left <= to_up && to_left <= to_corner ? left : to_up <= to_corner ? up : corner);
+}
+
+template<Filter filter>
+uint32_t ApplyFilter(const uint8_t* row, const uint8_t* above, size_t size, size_t bytes, uint8_t* out)
+{
+    uint32_t sum = 0; // of how far the results are from 0: the smallest is likely to be packed best
+    for (size_t i = 0; i < size; ++i) {
+        const uint8_t left = i < bytes ? 0 : row[i - bytes], up = above[i];
+        uint8_t predicted = 0;
+        if constexpr (filter == Left)
+            predicted = left;
+        else if constexpr (filter == Up)
+            predicted = up;
+        else if constexpr (filter != None)
+            predicted = Predict(filter, left, up, i < bytes ? 0 : above[i - bytes]);
+        out[i] = static_cast<uint8_t>(row[i] - predicted);
+        sum += std::abs(static_cast<int8_t>(out[i]));
+    }
+    return sum;
+}
+
+struct PackedBand {
+    std::string data;
+    uLong checksum = 0;
+    size_t size = 0; // unpacked
+};
+
+// Rows in the order of the file
+class Bands {
+public:
+    Bands(const CVX_PngPixels& image, ColorOrder order)
+        : image_(image), order_(order), bytes_(image.bitsPerPixel / 8), stride_(size_t(image.width) * bytes_),
+          rows_(static_cast<int>(std::max<size_t>(1, band_bytes / stride_)))
+    {
+    }
+
+    // False after Cancel, or without memory. The parts follow one another in the file.
+    bool Pack(std::vector<PackedBand>& bands) const
+    {
+        std::atomic<bool> all = true;
+        bands.resize((image_.height + rows_ - 1) / rows_);
+        ForEachInParallel(bands.size(), [&](size_t i) {
+            if (all && (IsCancelled() || !PackBand(static_cast<int>(i) * rows_, bands[i])))
+                all = false;
+        });
+        return all;
+    }
+
+private:
+    void CopyRow(int y, std::vector<uint8_t>& row, std::vector<uint8_t>& room) const
+    {
+        if (y < 0)
+            return;
+        std::copy_n(GetRow(image_, y, room.data()), stride_, row.begin());
+        for (size_t i = 0; order_ == ColorOrder::BlueFirst && i < stride_; i += bytes_)
+            std::swap(row[i], row[i + 2]);
+    }
+
+    bool PackBand(int first, PackedBand& band) const
+    {
+        const int end = std::min(first + rows_, image_.height);
+        std::vector<uint8_t> row(stride_), above(stride_), room(4 * size_t(image_.width));
+        std::array<std::vector<uint8_t>, FilterCount> filtered;
+        filtered.fill(std::vector<uint8_t>(stride_));
+        std::string text;
+        text.reserve((stride_ + 1) * (end - first));
+        CopyRow(first - 1, above, room);
+        for (int y = first; y < end; ++y) {
+            CopyRow(y, row, room);
+            const auto apply = [&]<Filter filter>() {
+                return ApplyFilter<filter>(row.data(), above.data(), stride_, bytes_, filtered[filter].data());
+            };
+            const uint32_t sums[] = {apply.template operator()<None>(), apply.template operator()<Left>(),
+                                     apply.template operator()<Up>(), apply.template operator()<Average>(),
+                                     apply.template operator()<Paeth>()};
+            const auto best = std::ranges::min_element(sums) - std::begin(sums);
+            text += static_cast<char>(best);
+            text.append(filtered[best].begin(), filtered[best].end());
+            std::swap(row, above);
+        }
+        band.size = text.size();
+        band.checksum = adler32(1, reinterpret_cast<const Bytef*>(text.data()), static_cast<uInt>(text.size()));
+        return Deflate(text, end == image_.height, band.data);
+    }
+
+    bool Deflate(std::string& text, bool is_last, std::string& packed) const
+    {
+        constexpr int without_header = -15, memory = 9;
+        z_stream stream = {};
+        if (deflateInit2(&stream, image_.compression, Z_DEFLATED, without_header, memory, Z_FILTERED) != Z_OK)
+            return false;
+        packed.resize(deflateBound(&stream, text.size()) + 16); // and the mark of a band's end
+        stream.next_in = reinterpret_cast<Bytef*>(text.data());
+        stream.avail_in = static_cast<uInt>(text.size());
+        stream.next_out = reinterpret_cast<Bytef*>(packed.data());
+        stream.avail_out = static_cast<uInt>(packed.size());
+        const int result = deflate(&stream, is_last ? Z_FINISH : Z_SYNC_FLUSH);
+        const bool is_whole = stream.avail_in == 0 && result == (is_last ? Z_STREAM_END : Z_OK);
+        packed.resize(stream.total_out);
+        packed.shrink_to_fit();
+        deflateEnd(&stream);
+        return is_whole;
+    }
+
+    const CVX_PngPixels& image_;
+    ColorOrder order_;
+    size_t bytes_, stride_;
+    int rows_;
+};
+
+bool IsPhotograph(const CVX_PngPixels& image)
+{
+    return image.bitsPerPixel >= 24 && size_t(image.width) * image.height * (image.bitsPerPixel / 8) > 2 * band_bytes;
+}
+
+bool PackBands(const CVX_PngPixels& image, ColorOrder order, std::vector<PackedBand>& bands)
+{
+    if (!Bands(image, order).Pack(bands))
+        return false;
+    uLong checksum = 1;
+    for (const PackedBand& band : bands)
+        checksum = adler32_combine(checksum, band.checksum, static_cast<z_off_t>(band.size));
+    bands.front().data.insert(0, "\x78\x01");
+    for (int shift = 24; shift >= 0; shift -= 8)
+        bands.back().data += static_cast<char>(checksum >> shift);
+    return true;
+}
+
+// Errors jump out of the following functions, so nothing in them may need a destructor.
+
+void WriteBands(png_structp png, const std::vector<PackedBand>& bands)
+{
+    constexpr png_byte data[] = "IDAT", end[] = "IEND";
+    for (const PackedBand& band : bands)
+        png_write_chunk(png, data, reinterpret_cast<png_const_bytep>(band.data.data()), band.data.size());
+    png_write_chunk(png, end, nullptr, 0);
+}
+
 bool Encode(png_structp png, png_infop info, const CVX_PngPixels& image, ColorOrder order, bool with_resolution,
-            uint8_t* row)
+            uint8_t* row, const std::vector<PackedBand>& bands)
 {
     if (setjmp(png_jmpbuf(png)))
         return false;
@@ -73,6 +229,10 @@ bool Encode(png_structp png, png_infop info, const CVX_PngPixels& image, ColorOr
         png_set_pHYs(png, info, (image.dpiX * 10000u + 127) / 254, (image.dpiY * 10000u + 127) / 254,
                      PNG_RESOLUTION_METER);
     png_write_info(png, info);
+    if (!bands.empty()) {
+        WriteBands(png, bands);
+        return true;
+    }
     if (order == ColorOrder::BlueFirst && image.bitsPerPixel != 8)
         png_set_bgr(png);
 
@@ -91,12 +251,19 @@ std::optional<std::string> Encode(const CVX_PngPixels& image, ColorOrder order, 
         return {};
     std::string file;
     std::vector<uint8_t> row(4 * size_t(image.width));
+    std::vector<PackedBand> bands;
+    if (IsPhotograph(image) && !PackBands(image, order, bands))
+        return {};
+    size_t size = 0;
+    for (const PackedBand& band : bands)
+        size += band.data.size() + 100;
+    file.reserve(size);
     png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, Fail, Ignore);
     png_infop info = png ? png_create_info_struct(png) : nullptr;
     bool encoded = false;
     if (info) {
         png_set_write_fn(png, &file, AppendBytes, nullptr);
-        encoded = Encode(png, info, image, order, with_resolution, row.data());
+        encoded = Encode(png, info, image, order, with_resolution, row.data(), bands);
     }
     png_destroy_write_struct(&png, &info);
     return encoded ? std::optional(std::move(file)) : std::nullopt;
