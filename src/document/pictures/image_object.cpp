@@ -42,12 +42,13 @@ void PaintMissing(cairo_t* cairo, double width, double height)
 
 // The picture
 
-bool CVX_VornObjectImage::ReplacePicture(const CVX_FilePath& file, const CVX_Rect* crop_to, CVX_Image& picture)
+bool CVX_VornObjectImage::ReplacePicture(const CVX_FilePath& file, const CVX_Rect* crop_to)
 {
-    if (!ImportPictureFile(file, picture))
+    CVX_Image picture;
+    if (crop_to && !ImportPictureFile(file, picture))
         return false;
     const std::optional<CVX_Rect> part = crop_to ? CropPicture(picture, *crop_to) : std::nullopt;
-    if (!SavePicture(picture, part ? "" : ReadStorable(file)))
+    if (!(part ? SavePicture(picture) : SavePictureFile(file)))
         return false;
     main_file = file;
     crop = part;
@@ -56,10 +57,8 @@ bool CVX_VornObjectImage::ReplacePicture(const CVX_FilePath& file, const CVX_Rec
 
 bool CVX_VornObjectImage::SetPictureFromFile(const CVX_FilePath& file, const CVX_Rect* crop_to)
 {
-    CVX_Image picture;
-    if (!ReplacePicture(file, crop_to, picture))
+    if (!ReplacePicture(file, crop_to))
         return false;
-    KeepDecoded(std::move(picture));
     name = file.GetFileName();
     SetLibrary(name.GetText());
     PlacePicture(Scaling(InternalUnitsFactor / dpi_x, InternalUnitsFactor / dpi_y));
@@ -71,9 +70,9 @@ bool CVX_VornObjectImage::SetPictureFromBuffer(const CVX_FilePath& file)
     const double old_width = width;
     const double old_height = height;
     const std::optional<CVX_Rect> old_crop = crop;
-    CVX_Image picture;
-    if (!ReplacePicture(file, old_crop ? &*old_crop : nullptr, picture))
+    if (!ReplacePicture(file, old_crop ? &*old_crop : nullptr))
         return false;
+    RefreshCachedPicture(); // a document may have hundreds that nobody looks at
     KeepPlace(old_width, old_height);
     return true;
 }

@@ -47,7 +47,7 @@ protected:
                      const CVX_VornColor* stroke) override;
 
 private:
-    bool ReplacePicture(const CVX_FilePath& file, const CVX_Rect* crop_to, CVX_Image& picture);
+    bool ReplacePicture(const CVX_FilePath& file, const CVX_Rect* crop_to);
     void PlacePicture(const CVX_Matrix3x3& matrix);
     void KeepPlace(double old_width, double old_height);
 

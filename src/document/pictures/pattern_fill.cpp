@@ -66,8 +66,7 @@ std::unique_ptr<CVX_GraphicsContext> MakePeriod(const CVX_GraphicsContext& pictu
 
 bool CVX_VornPatternFill::SetFromFile(const CVX_FilePath& file)
 {
-    CVX_Image picture;
-    if (!ImportPictureFile(file, picture) || !SavePicture(picture, ReadStorable(file)))
+    if (!SavePictureFile(file))
         return false;
     main_file = source_file = file;
     source = PatternSource::File;

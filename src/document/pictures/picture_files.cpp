@@ -5,7 +5,9 @@
 #include "foundation/user_folders.h"
 #include "imaging/codecs/exif.h"
 #include "imaging/codecs/image_jpg.h"
+#include "imaging/codecs/reducing.h"
 #include "imaging/readers/media_importer_registry.h"
+#include "platform/system/cancel.h"
 #include "platform/system/disk_call.h"
 #include "platform/system/files.h"
 #include "platform/system/fork_lock.h"
@@ -22,6 +24,27 @@ std::wstring side_file_folder; // empty: the program's work folder
 
 // A picture is shown no finer: nobody could see it, and a small file may hold any number of pixels.
 constexpr double MostPixelsShown = 1 << 27;
+constexpr int enough_for_screens = 2048; // pixels of a longer side, unless somebody looks closer
+
+// A document may name a device, or a drive that has gone, which would make the program wait.
+bool IsReadable(const CVX_FilePath& file)
+{
+    return IsRegularFile(file.GetPath()) && AwaitFile(file.GetPath());
+}
+
+// In pieces: a photograph may take hundreds of megabytes.
+bool CopyInto(FileReplacement& target, const CVX_FilePath& source)
+{
+    constexpr uint64_t piece = 1 << 20;
+    const std::optional<struct stat> status = GetFileStatus(source.GetPath());
+    const uint64_t size = status ? status->st_size : 0;
+    for (uint64_t done = 0; done < size; done += piece) {
+        const auto bytes = ReadFilePart(source.GetPath(), done, std::min(piece, size - done));
+        if (!bytes || !target.Write(*bytes))
+            return false;
+    }
+    return size > 0;
+}
 
 bool ReadPicture(CVX_MediaImporter& importer, const CVX_FilePath& file, CVX_Image& out)
 {
@@ -159,8 +182,6 @@ bool PictureFiles::IsLost() const
 
 bool PictureFiles::LoadImage(CVX_Image& out, int enough, SIZE* full_size) const
 {
-    if (surfaces_ && !surfaces_->decoded.IsEmpty())
-        return out.CopyFrom(surfaces_->decoded);
     CVX_MediaImporterJpg jpeg;
     CVX_MediaImporterPng png;
     CVX_MediaImporter& importer = jpeg.CanOpen(side_file) ? static_cast<CVX_MediaImporter&>(jpeg) : png;
@@ -174,8 +195,7 @@ bool PictureFiles::LoadImage(CVX_Image& out, int enough, SIZE* full_size) const
 
 bool PictureFiles::ImportPictureFile(const CVX_FilePath& file, CVX_Image& out)
 {
-    // A document may name a device, or a drive that has gone, which would make the program wait.
-    if (!IsRegularFile(file.GetPath()) || !AwaitFile(file.GetPath()))
+    if (!IsReadable(file))
         return false;
     const CVX_MediaImporterRegistry* registry = CVX_MediaImporterRegistry::Get();
     const std::unique_ptr<CVX_MediaImporter> importer = registry ? registry->CreateImporterFor(file) : nullptr;
@@ -193,9 +213,12 @@ std::optional<std::string> PictureFiles::EncodeShownPicture() const
 
 bool PictureFiles::Save(std::string_view bytes, PictureType type, bool import_copy)
 {
+    return !bytes.empty() && Save([=](FileReplacement& file) { return file.Write(bytes); }, type, import_copy);
+}
+
+bool PictureFiles::Save(const WriteBytes& write, PictureType type, bool import_copy)
+{
     static std::atomic<uint32_t> last_number = 0;
-    if (bytes.empty())
-        return false;
     PictureFiles saved = *this;
     saved.picture_type = type;
     saved.thumbnail_file = {};
@@ -207,14 +230,14 @@ bool PictureFiles::Save(std::string_view bytes, PictureType type, bool import_co
                                                   type == PictureType::Jpeg ? L"jpg" : L"png"));
     } while (saved.side_file.Exists()); // of another running copy
 
-    if (!ReplaceWorkFile(saved.side_file.GetPath(), bytes))
+    if (!ReplaceWorkFile(saved.side_file.GetPath(), write))
         return false;
     saved.AddRef();
     if (import_copy) {
         saved.main_file = GetImportCopyOf(saved.side_file);
         const bool is_linked = link(NativePath(saved.side_file.GetPath()).c_str(),
                                     NativePath(saved.main_file.GetPath()).c_str()) == 0; // neither is ever changed
-        if (!is_linked && !ReplaceWorkFile(saved.main_file.GetPath(), bytes))
+        if (!is_linked && !ReplaceWorkFile(saved.main_file.GetPath(), write))
             return false;
     }
     *this = saved;
@@ -257,12 +280,6 @@ void PictureFiles::ShareFiles(const PictureFiles& same)
     surfaces_ = nullptr;
 }
 
-std::string PictureFiles::ReadStorable(const CVX_FilePath& file)
-{
-    const bool is_storable = CVX_MediaImporterJpg().CanOpen(file) || CVX_MediaImporterPng().CanOpen(file);
-    return is_storable ? file.ReadAll().value_or("") : "";
-}
-
 bool PictureFiles::SavePicture(const CVX_Image& picture, std::string_view unchanged)
 {
     std::optional<std::string> encoded;
@@ -279,12 +296,50 @@ bool PictureFiles::SavePicture(const CVX_Image& picture, std::string_view unchan
     PictureFiles saved = *this;
     if (!saved.Save(unchanged, type, false) || !saved.SaveThumbnail(picture))
         return false;
-    saved.width = picture.width;
-    saved.height = picture.height;
-    saved.dpi_x = picture.dpiX > 0 ? picture.dpiX : 72;
-    saved.dpi_y = picture.dpiY > 0 ? picture.dpiY : 72;
+    saved.TakeSize({picture.width, picture.height}, picture);
     *this = saved;
     return true;
+}
+
+bool PictureFiles::SavePictureFile(const CVX_FilePath& file)
+{
+    CVX_MediaImporterJpg jpeg;
+    CVX_MediaImporterPng png;
+    CVX_Image picture;
+    if (!IsReadable(file))
+        return false;
+    for (CVX_MediaImporter* importer : std::initializer_list<CVX_MediaImporter*>{&jpeg, &png}) {
+        if (!importer->CanOpen(file))
+            continue;
+        importer->as_stored = true;
+        importer->enough_pixels = enough_for_screens;
+        if (!ReadPicture(*importer, file, picture))
+            return false;
+        const SIZE size = importer->full_size;
+        if (importer->orientation != 1 || uint64_t(size.cx) * size.cy * picture.BytesPerPixel() > MaxPixelBytes)
+            break;
+        PictureFiles saved = *this;
+        const auto copy = [&](FileReplacement& target) { return CopyInto(target, file); };
+        if (!saved.Save(copy, importer == &jpeg ? PictureType::Jpeg : PictureType::Png, false) ||
+            !saved.SaveThumbnail(picture))
+            return false;
+        saved.TakeSize(size, picture);
+        *this = saved;
+        KeepForDrawing(std::move(picture));
+        return true;
+    }
+    if (!ImportPictureFile(file, picture) || !SavePicture(picture))
+        return false;
+    KeepForDrawing(std::move(picture));
+    return true;
+}
+
+void PictureFiles::TakeSize(SIZE size, const CVX_Image& picture)
+{
+    width = size.cx;
+    height = size.cy;
+    dpi_x = picture.dpiX > 0 ? picture.dpiX : 72;
+    dpi_y = picture.dpiY > 0 ? picture.dpiY : 72;
 }
 
 // Drawing
@@ -332,11 +387,12 @@ const CVX_GraphicsContext* PictureFiles::ReadInto(PictureSurfaces& surfaces, dou
 {
     const double finest = std::min({scale, 1.0, std::sqrt(MostPixelsShown / std::max(width * height, 1.0))});
     const double enough = std::clamp(std::max(width, height) * finest, 1.0, 1e6);
-    CVX_Image picture = std::exchange(surfaces.decoded, {});
+    if (const CVX_GraphicsContext* known = surfaces.AddWaiting(scale))
+        return known;
+    CVX_Image picture;
     SIZE full_size;
-    if (picture.IsEmpty() &&
-        (!surfaces.can_load || !LoadImage(picture, static_cast<int>(std::ceil(enough)), &full_size))) {
-        surfaces.can_load = false;
+    if (!surfaces.can_load || !LoadImage(picture, static_cast<int>(std::ceil(enough)), &full_size)) {
+        surfaces.can_load = IsCancelled(); // or the next drawing needn't try again
         return nullptr;
     }
     int halvings = 0;
@@ -353,8 +409,11 @@ void PictureFiles::ShowPicture(const CVX_Image& picture)
     height = picture.height;
 }
 
-void PictureFiles::KeepDecoded(CVX_Image picture)
+void PictureFiles::KeepForDrawing(CVX_Image picture)
 {
+    ReducePicture(picture, enough_for_screens);
     surfaces_ = shared_ ? shared_->ShareSurfaces() : std::make_shared<PictureSurfaces>();
-    surfaces_->decoded = std::move(picture);
+    while (static_cast<int>(width) >> surfaces_->waiting_halvings > picture.width)
+        ++surfaces_->waiting_halvings;
+    surfaces_->waiting = std::move(picture);
 }

@@ -4,6 +4,7 @@
 #include "foundation/file_path.h"
 #include "platform/system/rect.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -11,6 +12,7 @@
 
 class CVX_GraphicsContext;
 class CVX_Image;
+class FileReplacement;
 class PictureSurfaces;
 using cairo_t = struct _cairo;
 
@@ -31,8 +33,7 @@ public:
     // size
     bool LoadImage(CVX_Image& out, int enough = 0, SIZE* full_size = nullptr) const;
     static bool ImportPictureFile(const CVX_FilePath& file, CVX_Image& out); // any format that the program reads
-    static std::string ReadStorable(const CVX_FilePath& file); // the bytes of a JPEG or PNG file, else none
-    std::optional<std::string> EncodeShownPicture() const;     // as a PNG, for when the files are gone
+    std::optional<std::string> EncodeShownPicture() const;                   // as a PNG, for when the files are gone
 
     // Writing the bytes of a picture, always into new files. An import copy becomes the main file. False changes
     // nothing.
@@ -82,13 +83,18 @@ protected:
     // Takes over picture, size and resolution. The file that it was read from, unchanged, is stored as it is when side
     // files can have its format.
     bool SavePicture(const CVX_Image& picture, std::string_view unchanged = {});
+    // The same with what is in a file. The next drawing needn't read it again.
+    bool SavePictureFile(const CVX_FilePath& file);
     void ShowPicture(const CVX_Image& picture); // in the place of the one in the files
-    void KeepDecoded(CVX_Image picture);        // the one in the files, which needn't be read for its first drawing
+    void KeepForDrawing(CVX_Image picture);     // the one in the files, perhaps with fewer pixels
 
 private:
     class SharedFiles;
+    using WriteBytes = std::function<bool(FileReplacement&)>;
 
+    bool Save(const WriteBytes& write, PictureType type, bool import_copy);
     bool Save(std::string_view bytes, PictureType type, bool import_copy);
+    void TakeSize(SIZE size, const CVX_Image& picture);
     PictureSurfaces& GetSurfaces() const;
     const CVX_GraphicsContext* ReadInto(PictureSurfaces& surfaces, double scale) const;
 

@@ -43,7 +43,20 @@ const CVX_GraphicsContext* PictureSurfaces::Find(double scale)
 bool PictureSurfaces::IsEnoughFor(double scale) const
 {
     const int halvings = std::max(HalvingsFor(scale), finest_);
-    return by_halvings_.upper_bound(halvings) != by_halvings_.begin() || !decoded.IsEmpty() || !can_load;
+    return by_halvings_.upper_bound(halvings) != by_halvings_.begin() || IsWaitingFor(scale) || !can_load;
+}
+
+bool PictureSurfaces::IsWaitingFor(double scale) const
+{
+    return !waiting.IsEmpty() && waiting_halvings <= HalvingsFor(scale);
+}
+
+const CVX_GraphicsContext* PictureSurfaces::AddWaiting(double scale)
+{
+    CVX_Image picture = std::exchange(waiting, {});
+    return picture.IsEmpty() || waiting_halvings > HalvingsFor(scale)
+               ? nullptr
+               : Add(std::move(picture), scale, waiting_halvings);
 }
 
 void PictureSurfaces::TakeFrom(PictureSurfaces& others)

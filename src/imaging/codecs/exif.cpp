@@ -44,8 +44,8 @@ constexpr Orientation orientations[] = {{false, false, false}, {false, true, fal
                                         {false, false, true},  {true, false, false}, {true, false, true},
                                         {true, true, true},    {true, true, false}};
 
-// In the form that the library reads; nothing in most files
-std::string FindPngExif(std::string_view png)
+// Nothing in most files
+std::string_view FindPngExif(std::string_view png)
 {
     constexpr size_t around = 12; // a length, a type and a checksum
     for (png.remove_prefix(8); png.size() >= around;) {
@@ -55,7 +55,7 @@ std::string FindPngExif(std::string_view png)
         if (length > png.size() - around)
             break;
         if (png.substr(4, 4) == "eXIf")
-            return std::string("Exif\0\0", 6).append(png.substr(8, length));
+            return png.substr(8, length);
         png.remove_prefix(around + length);
     }
     return {};
@@ -75,9 +75,16 @@ std::optional<SIZE> ReadJpegExif(std::string_view jpeg)
     return SIZE{*x, *y};
 }
 
+int ReadExifOrientation(std::string_view exif)
+{
+    return exif.empty() ? 1 : ReadOrientation(std::string("Exif\0\0", 6).append(exif)); // as the library wants it
+}
+
 int ReadOrientation(std::string_view file)
 {
-    const Exif data = file.starts_with("\x89PNG\r\n\x1A\n") ? Parse(FindPngExif(file)) : Parse(file);
+    if (file.starts_with("\x89PNG\r\n\x1A\n"))
+        return ReadExifOrientation(FindPngExif(file));
+    const Exif data = Parse(file);
     const ExifEntry* entry = data ? exif_content_get_entry(data->ifd[EXIF_IFD_0], EXIF_TAG_ORIENTATION) : nullptr;
     if (!entry || entry->format != EXIF_FORMAT_SHORT || entry->size < 2)
         return 1;

@@ -3,6 +3,7 @@
 #include "foundation/file_path.h"
 #include "imaging/codecs/icc_transform.h"
 #include "imaging/codecs/reducing.h"
+#include "platform/system/cancel.h"
 #include "platform/system/files.h"
 
 #include <algorithm>
@@ -25,6 +26,7 @@ struct Decompressor : jpeg_decompress_struct {
     jpeg_error_mgr errors = {};
     jpeg_progress_mgr progress_monitor = {};
     jmp_buf escape = {};
+    int calls = 0;
 
     Decompressor() : jpeg_decompress_struct()
     {
@@ -32,7 +34,9 @@ struct Decompressor : jpeg_decompress_struct {
         errors.error_exit = [](j_common_ptr library) { std::longjmp(Of(library).escape, 1); };
         errors.output_message = [](j_common_ptr) {};
         progress_monitor.progress_monitor = [](j_common_ptr library) {
-            if (Of(library).input_scan_number > MaxScans)
+            Decompressor& jpeg = Of(library);
+            constexpr int calls_between = 16; // of which each row of blocks makes one
+            if (jpeg.input_scan_number > MaxScans || (++jpeg.calls % calls_between == 0 && IsCancelled()))
                 ERREXIT(library, JERR_BAD_PROGRESSION);
         };
     }

@@ -1,6 +1,8 @@
 #include "imaging/codecs/png_decoder.h"
 
+#include "imaging/codecs/exif.h"
 #include "imaging/codecs/reducing.h"
+#include "platform/system/cancel.h"
 #include "platform/system/files.h"
 
 #include <cstdio>
@@ -59,20 +61,37 @@ void SetTransformations(png_structp png, png_infop info)
         png_set_gamma(png, 2.2, gamma);
 }
 
+// A file may tell it before or after its pixels.
+int FindOrientation(png_structp png, png_infop info)
+{
+    png_uint_32 size = 0;
+    png_bytep exif = nullptr;
+    return png_get_eXIf_1(png, info, &size, &exif) ? ReadExifOrientation({reinterpret_cast<char*>(exif), size}) : 1;
+}
+
 // Errors jump out of the following functions, so nothing in them may need a destructor.
+
+void StopIfCancelled(png_structp png, int y)
+{
+    if (y % 64 == 0 && IsCancelled())
+        png_error(png, "cancelled");
+}
 
 void ReadRows(png_structp png, int passes, DecodedPng& image)
 {
     const size_t stride = size_t(image.width) * image.channels;
     for (int pass = 0; pass < passes; ++pass)
-        for (int y = 0; y < image.height; ++y)
+        for (int y = 0; y < image.height; ++y) {
+            StopIfCancelled(png, y);
             png_read_row(png, image.pixels.data() + y * stride, nullptr);
+        }
 }
 
 void ReadReducedRows(png_structp png, const DecodedPng& image, PictureReducer& reducer)
 {
     if (image.interlace_type == PNG_INTERLACE_NONE) {
         for (int y = 0; y < image.height; ++y) {
+            StopIfCancelled(png, y);
             png_read_row(png, reducer.GetRoomForRow(), nullptr);
             reducer.TakeRow(y);
         }
@@ -93,7 +112,7 @@ bool Decode(png_structp png, png_infop info, DecodedPng& image, int enough, Pict
     if (setjmp(png_jmpbuf(png)))
         return false;
     // Nobody reads these, and the library would allocate whatever length they claim.
-    static constexpr png_byte skipped[] = "tEXt\0zTXt\0iTXt\0sPLT\0pCAL\0sCAL\0iCCP\0eXIf";
+    static constexpr png_byte skipped[] = "tEXt\0zTXt\0iTXt\0sPLT\0pCAL\0sCAL\0iCCP";
     png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, skipped, sizeof skipped / 5);
     ReadHeader(png, info, image);
     SetTransformations(png, info);
@@ -125,6 +144,7 @@ bool Decode(png_structp png, png_infop info, DecodedPng& image, int enough, Pict
         ReadRows(png, passes, image);
     }
     png_read_end(png, info);
+    image.orientation = FindOrientation(png, info);
     return true;
 }
 

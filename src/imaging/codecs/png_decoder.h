@@ -15,6 +15,7 @@ struct DecodedPng {
     std::optional<PaletteColor> background; // as the file names it
     int color_type = 0;                     // of the pixels here, the others as in the file
     int interlace_type = 0, compression_type = 0, filter_type = 0;
+    int orientation = 1; // of the rows, as in codecs/exif.h
 };
 
 // False unless the data is a whole PNG file.

@@ -94,3 +94,21 @@ void PictureReducer::Finish(int& width, int& height, int& channels, PixelBuffer&
     channels = channels_;
     pixels = std::move(pixels_);
 }
+
+int ReducePicture(CVX_Image& picture, int enough)
+{
+    const int halvings = CountHalvings(picture.width, picture.height, enough);
+    PictureReducer reducer;
+    if (halvings == 0 || picture.bitsPerPixel < 24 ||
+        !reducer.Begin({picture.width, picture.height, picture.BytesPerPixel(), false, std::nullopt}, halvings))
+        return 0;
+    for (int y = 0; y < picture.height; ++y) {
+        std::copy_n(picture.Row(y), picture.Stride(), reducer.GetRoomForRow());
+        reducer.TakeRow(y);
+    }
+    int width = 0, height = 0, channels = 0;
+    PixelBuffer pixels;
+    reducer.Finish(width, height, channels, pixels);
+    picture.TakeOver(width, height, channels * 8, std::move(pixels));
+    return halvings;
+}

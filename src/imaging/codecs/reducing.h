@@ -9,6 +9,9 @@
 // How often a size can be halved with its longer side still long enough. 0 is never long enough.
 int CountHalvings(int width, int height, int enough);
 
+// A picture that is there already. How often it was halved.
+int ReducePicture(CVX_Image& picture, int enough);
+
 // Each square of pixels becomes one with its mean color, as the rows come.
 class PictureReducer {
 public:

@@ -143,6 +143,7 @@ bool CVX_MediaImporterPng::Open(const CVX_FilePath& file)
     if (!DecodePngFile(file.GetPath(), png, enough_pixels))
         return false;
     full_size = {png.full_width, png.full_height};
+    orientation = png.orientation;
     picture_.dpiX = png.dpi_x;
     picture_.dpiY = png.dpi_y;
     picture_.SetFlag(png.channels == 4 || png.background);
@@ -162,10 +163,7 @@ bool CVX_MediaImporterPng::Open(const CVX_FilePath& file)
         png.pixels = std::move(pixels);
     }
     picture_.TakeOver(png.width, png.height, picture_.GetFlag() ? 32 : 24, std::move(png.pixels));
-    if (as_stored)
-        return true;
-    const std::optional<std::string> data = ReadWholeFile(file.GetPath(), MaxPixelBytes);
-    return data && TurnUpright(picture_, ReadOrientation(*data));
+    return as_stored || TurnUpright(picture_, orientation);
 }
 
 std::unique_ptr<CVX_MediaImporter> CVX_MediaImporterPng::Clone() const
@@ -202,7 +200,8 @@ bool CVX_MediaImporterJpg::Open(const CVX_FilePath& file)
         set_resolution(static_cast<int>(jpeg.density_x * 2.54 + 0.5), static_cast<int>(jpeg.density_y * 2.54 + 0.5));
     else if (const std::optional<SIZE> resolution = ReadJpegExif(*data))
         set_resolution(resolution->cx, resolution->cy);
-    return as_stored || TurnUpright(picture_, ReadOrientation(*data));
+    orientation = ReadOrientation(*data);
+    return as_stored || TurnUpright(picture_, orientation);
 }
 
 std::unique_ptr<CVX_MediaImporter> CVX_MediaImporterJpg::Clone() const

@@ -34,6 +34,7 @@ public:
     // longer side are read at a half of their size, a quarter...
     int enough_pixels = 0;
     SIZE full_size;         // of what is in such a file
+    int orientation = 1;    // of its rows, as in codecs/exif.h
     bool as_stored = false; // else a photograph is turned the way the camera was held
 
 protected:

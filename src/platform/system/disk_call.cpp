@@ -38,11 +38,16 @@ bool StartFlush(std::wstring_view path)
     return true;
 }
 
-bool ReplaceWorkFile(std::wstring_view path, std::string_view data)
+bool ReplaceWorkFile(std::wstring_view path, const std::function<bool(FileReplacement&)>& write)
 {
     FileReplacement file(path);
     file.SkipFlush();
-    return file.Write(data) && file.Commit() && StartFlush(path);
+    return write(file) && file.Commit() && StartFlush(path);
+}
+
+bool ReplaceWorkFile(std::wstring_view path, std::string_view data)
+{
+    return ReplaceWorkFile(path, [=](FileReplacement& file) { return file.Write(data); });
 }
 
 bool AwaitFile(std::wstring_view path)

@@ -4,6 +4,8 @@
 #include <functional>
 #include <string_view>
 
+class FileReplacement;
+
 // Runs `call`. When the user cancels the work of this thread (platform/system/cancel.h), the call is left behind: it
 // must own all that it uses. False then.
 bool CallDisk(const std::function<void()>& call);
@@ -11,6 +13,7 @@ bool CallDisk(const std::function<void()>& call);
 // For work files, which a crash of the program must leave whole. Nobody waits for the disk: a crash of the machine may
 // bring the old file back.
 bool StartFlush(std::wstring_view path); // of what the system still holds of it
+bool ReplaceWorkFile(std::wstring_view path, const std::function<bool(FileReplacement&)>& write);
 bool ReplaceWorkFile(std::wstring_view path, std::string_view data);
 
 // For readers that can't be left behind: they find in memory what this has read for them. False when the user has

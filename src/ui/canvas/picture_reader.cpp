@@ -14,7 +14,9 @@ bool PictureReader::Read(std::span<const CVX_VornObjectImage* const> images)
 {
     if (thread_.IsRunning())
         return true;
-    for (Job& job : jobs_ ? *jobs_ : std::vector<Job>()) {
+    if (!jobs_)
+        jobs_ = std::make_shared<std::vector<Job>>();
+    for (Job& job : *jobs_) {
         const auto is_same = [&](const CVX_VornObjectImage* image) {
             return image->side_file.GetPath() == job.files.side_file.GetPath();
         };

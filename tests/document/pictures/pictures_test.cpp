@@ -199,6 +199,18 @@ TEST_F(Pictures, AreDrawnThroughTheirMatrixAndNeverBaked)
     EXPECT_EQ(ColorAt(83, 83), Blue);
 }
 
+TEST_F(Pictures, LargeOnesStayWholeThoughLessOfThemIsShown)
+{
+    const CVX_FilePath file = StorePng(MakeFields(4500, 100));
+    CVX_VornObjectImage image;
+    ASSERT_TRUE(image.SetPictureFromFile(file));
+    EXPECT_EQ(image.width, 4500);
+    EXPECT_EQ(image.height, 100);
+    EXPECT_EQ(image.side_file.ReadAll(), file.ReadAll());
+    EXPECT_EQ(image.GetSurfaceAt(0.2)->Width(), 1125);
+    EXPECT_EQ(image.GetSurfaceAt(1)->Width(), 4500);
+}
+
 TEST_F(Pictures, TakeOnlyTheMemoryOfWhatIsShown)
 {
     const auto get_used = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
