@@ -12,5 +12,5 @@ public:
     int Concavity = 20; // the smaller, the deeper it follows bays
 
 private:
-    std::vector<Point> CollectHullPoints() const;
+    std::vector<Point> CollectHullPoints(bool split_lines) const;
 };

@@ -8,9 +8,9 @@
 #include "operations/nesting/placement.h"
 #include "platform/system/cancel.h"
 
-#include <thread>
-
+#include <ctime>
 #include <random>
+#include <thread>
 
 namespace {
 
@@ -280,6 +280,19 @@ TEST_F(Nesting, ArchedTextsStayWholeAndHiddenOrUnselectedObjectsStayPut)
     EXPECT_EQ(ChildrenOf(root), (ObjectLinks{&arched, &hidden, &other}));
     EXPECT_LT(arched.GetLeft(), 0.1);
     EXPECT_GT(std::min(hidden.GetLeft(), other.GetLeft()), 19);
+}
+
+TEST_F(Nesting, ThousandsOfLongLinesTakeNoLongerThanTheirOutline)
+{
+    CVX_VornObject& hatching = Add(root, MakeLine({{0, 0}, {900, 0}}));
+    for (int i = 1; i < 20'000; i++) {
+        hatching.Path().MoveTo({0, i * 4.0});
+        hatching.Path().LineTo({900 * K, i * 4.0});
+    }
+    hatching.UpdateBoundsFromPath();
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(Run({.AreaWidth = 1000, .AreaHeight = 1000}), 0);
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << "40 s when the lines are measured point by point";
 }
 
 TEST_F(Nesting, AStoppedRunPlacesNothing)

@@ -55,19 +55,41 @@ ShapePtr CopyContours(CVX_VornObject& object)
     return copy;
 }
 
+// How far the contours reach beyond the polygon. Nowhere on a line is that more than in its middle and half the line's
+// length, so most lines need no closer look.
 double MeasureExcess(const CVX_VornObject& shape, const Polygon& polygon)
 {
+    constexpr double shortest = 0.5, most_pieces = 4000;
     std::vector<Point> corners;
     std::ranges::transform(polygon, std::back_inserter(corners), FromPolygonPoint);
     double excess = 0;
+    const auto measure = [&](Point point, double reach) { // negative within the polygon
+        const bool is_inside = PointInPolygon(point, corners);
+        double distance = INFINITY;
+        for (size_t i = 0; i < corners.size() && (is_inside || distance + reach > excess); ++i)
+            distance = std::min(distance, DistancePointToSegment(point, corners[i], corners[(i + 1) % corners.size()]));
+        excess = std::max(excess, is_inside ? 0 : distance);
+        return is_inside ? -distance : distance;
+    };
+    const auto measure_line = [&](const auto& self, Point from, Point to, double tolerance) -> void {
+        const double half = Distance(from, to) / 2;
+        const Point middle = (from + to) * 0.5;
+        if (!(half > tolerance && measure(middle, half) + half > excess + tolerance) || IsCancelled())
+            return;
+        self(self, from, middle, tolerance);
+        self(self, middle, to, tolerance);
+    };
     for (const auto& contour : shape.Path().Subpaths()) {
-        const std::unique_ptr<CVX_VornSubpath> flat = contour->FlattenToSubpath(1, 1, true);
+        const std::unique_ptr<CVX_VornSubpath> flat = contour->FlattenToSubpath(1, 1, false);
+        const CVX_VornPathPoint* last = nullptr;
         for (const CVX_VornPathPoint* point : flat ? flat->Points() : contour->Points()) {
-            double distance = PointInPolygon(point->Position(), corners) ? 0 : INFINITY;
-            for (size_t i = 0; i < corners.size() && distance > excess; ++i)
-                distance = std::min(
-                    distance, DistancePointToSegment(point->Position(), corners[i], corners[(i + 1) % corners.size()]));
-            excess = std::max(excess, distance);
+            if (IsCancelled())
+                return excess;
+            measure(point->Position(), 0);
+            if (const double length = last ? Distance(last->Position(), point->Position()) : 0; length > 2 * shortest)
+                measure_line(measure_line, last->Position(), point->Position(),
+                             std::max(shortest, length / most_pieces));
+            last = point;
         }
     }
     return excess;
