@@ -105,12 +105,12 @@ void CVX_VornObject::DrawMarks(CVX_GraphicsContext& context, DrawFlags flags, co
     cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING); // where squares overlap
     FillSquares(cairo, std::move(nodes), side);
 
-    constexpr size_t most_with_handles = 1000; // nobody could tell more apart, and they take long
-    const Bounds seen = GetViewBounds(cairo, 0);
-    std::erase_if(selected, [&](CVX_VornPathPoint* point) { return !GetBoundsWithHandles(*point).Overlaps(seen); });
-    if (selected.size() <= most_with_handles) {
-        for (CVX_VornPathPoint* point : selected)
-            DrawNodeHandles(context, *point);
+    if (flags & DrawNodeMarks) {
+        const Bounds seen = GetViewBounds(cairo, 0);
+        for (CVX_VornPathPoint* point : selected) {
+            if (GetBoundsWithHandles(*point).Overlaps(seen))
+                DrawNodeHandles(context, *point);
+        }
     }
     cairo_set_source_rgb(cairo, 1, 1, 1);
     FillSquares(cairo, std::move(selected_nodes), side / 2);

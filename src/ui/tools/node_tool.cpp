@@ -110,7 +110,8 @@ public:
     void DrawHighlights(CVX_GraphicsContext& context) override
     {
         const bool is_edited = Drag().edit.has_value(); // the page's picture still has the old outlines
-        Selection().DrawSelected(context, DrawNodeMarks | FlagIf(is_edited, StrokeInLayerColor | DrawOwnOutline));
+        Selection().DrawSelected(context, (HasFewNodesInView() ? DrawNodeMarks : DrawSmallNodeMarks) |
+                                              FlagIf(is_edited, StrokeInLayerColor | DrawOwnOutline));
     }
 
     void DrawFeedback(CVX_GraphicsContext& context) override
@@ -127,6 +128,28 @@ public:
 
 private:
     enum class Found { Nothing, Node, Segment };
+
+    // Nobody could tell the handles of more apart, and they take long.
+    bool HasFewNodesInView() const
+    {
+        constexpr int few = 1000;
+        const Bounds seen = canvas_.GetView().GetInternalAreaOf(canvas_.GetView().GetClientRect());
+        ObjectLinks shapes;
+        for (CVX_VornObject* object : Selection().Objects())
+            object->CollectLeaves(shapes, SkipHidden);
+        int count = 0;
+        for (const CVX_VornObject* shape : shapes) {
+            for (const auto& contour : shape->GetOutlinePath().Subpaths()) {
+                if (!seen.Overlaps(contour->pointBounds))
+                    continue;
+                for (const CVX_VornPathPoint* point : contour->Points()) {
+                    if (point->selected && seen.Contains(point->Position()) && ++count > few)
+                        return false;
+                }
+            }
+        }
+        return true;
+    }
 
     CVX_VornObject* PenPath() const
     {

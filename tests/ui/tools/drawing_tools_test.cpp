@@ -329,6 +329,25 @@ TEST_F(NodeTool, TheMenuIsAboutTheNodeUnderTheMouse)
     EXPECT_TRUE(AreNear(chosen.begin()->node->Position(), Point{3, 1} * K, 0.01));
 }
 
+TEST_F(NodeTool, HandlesAreShownForAsManyNodesAsCanBeToldApart)
+{
+    const auto count_handles = [&] {
+        RunMessages();
+        int count = 0;
+        for (const ObjectPtr& shape : Layers()) {
+            for (const auto& contour : shape->Path().Subpaths())
+                count += std::ranges::count_if(contour->Points(), [](auto* point) { return point->handleShown; });
+        }
+        return count;
+    };
+    for (int i = 0; i < 400; i++)
+        window.AddObject(MakeCircle(1 + i % 40 * 0.2, 4 + i / 40 * 0.2, 0.1));
+    Command(command::SelectAll);
+    EXPECT_EQ(count_handles(), 0);
+    DragAlong({0.85, 5}, {2.1, 3.5});
+    EXPECT_GT(count_handles(), 100);
+}
+
 TEST_F(NodeTool, ReachesLessFarWhenZoomedIn)
 {
     Hover({3 + 3 / K, 1});
