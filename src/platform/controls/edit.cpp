@@ -151,8 +151,8 @@ LRESULT Edit::OnMessage(UINT message, WPARAM first, LPARAM second)
             OnDrag(mouse_);
         return 0;
 
-    case WM_MOUSEWHEEL:
-        if (const HWND arrows = FindArrows(window_))
+    case WM_MOUSEWHEEL: // without the focus it scrolls what the box lies in: nobody wants to change a value by that
+        if (const HWND arrows = GetFocus() == window_ ? FindArrows(window_) : nullptr)
             return SendMessageW(arrows, message, first, second);
         break;
     case WM_CTLCOLORDLG: return SendMessageW(Parent(), message, first, second); // its arrows ask

@@ -66,6 +66,8 @@ LRESULT Trackbar::OnMessage(UINT message, WPARAM first, LPARAM second)
             Follow(second);
         break;
     case WM_MOUSEWHEEL:
+        if (GetFocus() != window_)
+            break;
         if (const int notches = wheel_.Add(SignedHighWord(static_cast<intptr_t>(first))) * (IsVertical() ? -1 : 1)) {
             MoveByUser(position_ + notches, notches > 0 ? TB_LINEDOWN : TB_LINEUP);
             MoveByUser(position_, TB_ENDTRACK);

@@ -58,6 +58,8 @@ LRESULT UpDown::OnMessage(UINT message, WPARAM first, LPARAM second)
         Step(first == VK_UP ? Increase : first == VK_DOWN ? Decrease : None);
         return 0;
     case WM_MOUSEWHEEL: {
+        if (const HWND focus = GetFocus(); focus != GetParent(window_) && focus != GetWindow(window_, GW_HWNDPREV))
+            break; // the edit box isn't in use
         const int notches = wheel_.Add(SignedHighWord(static_cast<intptr_t>(first)));
         for (int i = 0; i < std::abs(notches) && IsWindow(window_); ++i)
             Step(notches > 0 ? Increase : Decrease);

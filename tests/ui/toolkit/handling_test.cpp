@@ -66,7 +66,12 @@ TEST_F(HandlingTest, KeysWheelAndSliderMoveOneValue)
     Press(VK_UP);
     TurnWheel(box, 5, 5, -2);
     TurnWheel(slider, 5, 5, 1);
+    EXPECT_EQ(pair.GetValue(), -3) << "who scrolls past it means something else";
+    SetFocus(slider);
+    TurnWheel(slider, 5, 5, 1);
+    TurnWheel(box, 5, 5, 1);
     EXPECT_EQ(heard, (std::vector{-2.0, -2.5, -2.0, -2.5, -3.0, -2.5}));
+    SetFocus(box);
     Type(L"x");
     SetWindowTextW(box, L"1-2");
     SetFocus(slider);
