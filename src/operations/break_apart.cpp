@@ -49,6 +49,11 @@ ObjectPtr BreakSource(CVX_VornObject& source)
     return folder;
 }
 
+bool IsLayer(const CVX_VornObject& object)
+{
+    return object.GetType() == CVX_VornObjectType::Folder || object.GetType() == CVX_VornObjectType::Root;
+}
+
 } // namespace
 
 ObjectLinks CVX_VornObjectUtilsBreakApart::BreakAll()
@@ -57,9 +62,17 @@ ObjectLinks CVX_VornObjectUtilsBreakApart::BreakAll()
     for (CVX_VornObject* source : Sources()) {
         CVX_VornPage* page = source->GetPage();
         CVX_VornObject* parent = source->GetParent();
-        if (ObjectPtr folder = page ? BreakSource(*source) : nullptr) {
+        if (!page || !parent)
+            continue;
+        source->CommitTopLevel(0); // or what the parts come to lie in would move them once more
+        const CVX_VornObject* whole = source;
+        while (!IsLayer(*whole->GetParent()))
+            whole = whole->GetParent();
+        CVX_VornObject* layer = whole->GetParent();
+        const int place = layer->IndexOfChild(whole) + (whole != source);
+        if (ObjectPtr folder = BreakSource(*source)) {
             folders.push_back(folder.get());
-            page->Root().AddChild(std::move(folder));
+            layer->InsertChild(std::move(folder), place);
             if (parent->Children().empty())
                 page->DeleteObject(parent, nullptr, nullptr);
         }

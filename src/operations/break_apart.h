@@ -7,8 +7,8 @@
 // A shape for each contour, holes too
 class CVX_VornObjectUtilsBreakApart : public CVX_VornObjectUtilsBase {
 public:
-    // Each source becomes a folder in front of its page's layers; pictures in it move there. Sources without any
-    // contour stay. Returns the folders.
+    // Each source becomes a folder in its place, a member of a group one in front of that; pictures in it move there.
+    // Sources without any contour stay. Returns the folders.
     ObjectLinks BreakAll();
 
     // A folder of the parts of the only source, which lies nowhere. The source is deleted if it has a parent.

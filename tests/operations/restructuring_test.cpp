@@ -194,14 +194,15 @@ TEST_F(Restructuring, BreakingApartKeepsPictures)
     const std::vector<Point> before = ShownPoints(group);
     const ObjectLinks folders = With<CVX_VornObjectUtilsBreakApart>({&group, &alone}).BreakAll();
     ASSERT_EQ(folders.size(), 1u);
-    EXPECT_EQ(ChildrenOf(root), (ObjectLinks{&alone, folders[0]}));
+    EXPECT_EQ(ChildrenOf(root), (ObjectLinks{folders[0], &alone})) << "what covers what stays";
     EXPECT_TRUE(folders[0]->name == L"All" && folders[0]->GetChild(2)->name == L"B (3)");
     EXPECT_EQ(folders[0]->GetChild(3), &picture);
     EXPECT_LT(FarthestApart(ShownPoints(*folders[0]), before), 1e-6);
 
     picture.DetachFromParent();
-    EXPECT_EQ(With<CVX_VornObjectUtilsBreakApart>(ChildrenOf(*folders[0])).BreakAll().size(), 3u);
-    EXPECT_EQ(root.Children().size(), 4u) << "the folder that they were in is gone";
+    const ObjectLinks parts = ChildrenOf(*folders[0]);
+    EXPECT_EQ(With<CVX_VornObjectUtilsBreakApart>({parts[2], parts[0], parts[1]}).BreakAll().size(), 3u);
+    EXPECT_TRUE(folders[0]->GetChild(2)->name == L"B (3)");
 }
 
 TEST_F(Restructuring, SplittingAtSelectedNodes)

@@ -150,6 +150,42 @@ TEST_F(Editing, EveryCommandIsUndoneAndRedone)
     }
 }
 
+TEST_F(Editing, InWhichOrderTheObjectsWereClickedOnDoesntMatter)
+{
+    const auto run = [&](const Edit& edit, bool backwards) {
+        ObjectLinks selected;
+        for (const Member object : edit.selected)
+            selected.push_back(this->*object);
+        if (backwards)
+            std::ranges::reverse(selected);
+        Select(selected);
+        for (const int id : edit.commands_before)
+            Command(id);
+        Command(edit.id);
+        return DescribeProject();
+    };
+    const size_t first_step = History().GetIndex();
+    std::vector<std::pair<Member, int32_t>> ids;
+    for (const Member object : {&Editing::square, &Editing::circle, &Editing::bar, &Editing::line, &Editing::next_line,
+                                &Editing::group, &Editing::member, &Editing::text})
+        ids.emplace_back(object, (this->*object)->GetId());
+    for (const Edit& edit : AllEdits()) {
+        if (edit.id == command::Merge || edit.id == command::Union)
+            continue; // their result takes the place of the first one
+        std::vector<Design> results;
+        for (const bool backwards : {false, true}) {
+            for (const auto& [object, id] : ids) { // undoing makes them anew
+                const CVX_VornObject* parent = object == &Editing::member ? group : &Page().Root();
+                ASSERT_TRUE(this->*object = parent->FindChildById(id));
+            }
+            results.push_back(run(edit, backwards));
+            while (History().GetIndex() > first_step)
+                Command(command::Undo);
+        }
+        EXPECT_EQ(results[0], results[1]) << edit.id << ToUtf8(edit.undo_name);
+    }
+}
+
 TEST_F(Editing, PathCommandsGoOnWithWhatTheLastOneMade)
 {
     using namespace command;
