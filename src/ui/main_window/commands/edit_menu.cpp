@@ -101,9 +101,11 @@ void OnCut(MainWindow& window)
 void PasteObjects(MainWindow& window, TextId name_id, bool with_offset)
 {
     window.NotifyTools();
-    EditScope edit{window, name_id};
-    window.copied_objects.PasteToPage(&edit.Page(), with_offset, edit.Undo(), &window.GetFontLibrary());
-    window.RefreshFontLists();
+    {
+        EditScope edit{window, name_id};
+        window.copied_objects.PasteToPage(&edit.Page(), with_offset, edit.Undo(), &window.GetFontLibrary());
+    }
+    window.UpdateTextObjects();
 }
 
 void OnPaste(MainWindow& window)
