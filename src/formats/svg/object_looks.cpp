@@ -243,6 +243,7 @@ ObjectPtr SvgObjectBuilder::PutStrokeBelow(CVX_VornObject& shape, const StyleLev
     edge->SetStrokeType(StrokeType::None);
     edge->SetBlendMode(style.blend_mode);
     edge->SetVisible(shape.IsVisible());
+    edge->SetCutDrawType(ValueOf(shape, &CVX_VornObject::GetCutDrawType));
     shape.SetStrokeType(StrokeType::None);
     return edge;
 }
