@@ -180,15 +180,17 @@ bool HaveSameValues(const CVX_VornCutterSettingsToolData* a, const CVX_VornCutte
 bool IsCutAlike(const Entry& a, const Entry& b)
 {
     return a.action == b.action && a.tool == b.tool && a.material_preset == b.material_preset &&
-           HaveSameValues(a.tool_data, b.tool_data);
+           a.subpath->pierce == b.subpath->pierce && HaveSameValues(a.tool_data, b.tool_data);
 }
 
-double GetOvercut(const CVX_VornCutterSettingsToolData* tool) // that leads around corners, in internal units
+// In internal units, of what is left of a contour. Some machines lengthen every path by themselves.
+double GetOvercut(const CVX_VornCutterSettingsToolData* tool)
 {
-    constexpr double millimeter = InternalUnitsFactor / 25.4;
-    const bool leads_on = tool && tool->settings && tool->GetHolderKind() == HolderKind::Blade &&
-                          !tool->settings->HasOption(ModelOption::EndExtensions);
-    return leads_on ? tool->settings->GetToolOvercutMm(*tool) * millimeter : 0;
+    constexpr double millimeter = InternalUnitsFactor / 25.4, least = 0.3 * millimeter;
+    if (!tool || !tool->settings || tool->GetHolderKind() != HolderKind::Blade)
+        return 0;
+    const double overcut = tool->settings->GetToolOvercutMm(*tool) * millimeter;
+    return tool->settings->HasOption(ModelOption::EndExtensions) && overcut > 0 ? 0 : std::max(overcut, least);
 }
 
 ContourRests RemoveDoubleLines(const std::vector<const Entry*>& order)
