@@ -25,10 +25,9 @@ constexpr std::string_view NewMark = "<?new ";     // its text follows
 constexpr std::string_view GroupMark = "<?group "; // the text of a group by itself follows, then those in it
 constexpr std::string_view EndMark = "<?end ";     // no more in this group, or on the page
 
-void AppendMark(std::string& out, std::string_view mark, int32_t id = 0)
+void WriteMark(CVX_XmlWriter& out, std::string_view mark, int32_t id = 0)
 {
-    char number[16];
-    out.append(mark).append(number, std::to_chars(number, std::end(number), id).ptr).append("?>");
+    out.AppendRaw(mark).AppendInt(id).AppendRaw("?>");
 }
 
 // What lies in a group without a matrix is the same wherever it is read.
@@ -105,13 +104,13 @@ void PageSnapshot::WriteUnits(const std::vector<const CVX_VornObject*>& objects,
         UndoFormat format(project, held[part]);
         CVX_XmlWriterMemory writer;
         std::vector<size_t> starts;
+        writer.Open({.exact = true});
         for (size_t unit = first; unit < end; ++unit) {
-            writer.Open({.exact = true});
+            starts.push_back(writer.GetDocument().size());
             format.writes_children = !units_[unit].is_group;
             format.WriteObjectElement(*objects[unit], writer);
-            starts.push_back(text.size());
-            text += writer.GetDocument();
         }
+        text = writer.GetDocument();
         starts.push_back(text.size());
         for (size_t unit = first; unit < end; ++unit) {
             const size_t start = starts[unit - first];
@@ -156,8 +155,8 @@ size_t PageSnapshot::Find(int32_t id, size_t expected) const
     return found != places_.end() ? found->second : units_.size();
 }
 
-void PageSnapshot::AppendChanges(std::string& out, size_t from, size_t to, const PageSnapshot& other,
-                                 size_t container) const
+void PageSnapshot::WriteChanges(CVX_XmlWriter& out, size_t from, size_t to, const PageSnapshot& other,
+                                size_t container) const
 {
     size_t expected = container == None ? 0 : container + 1;
     for (size_t unit = from; unit < to; unit = units_[unit].end) {
@@ -168,29 +167,29 @@ void PageSnapshot::AppendChanges(std::string& out, size_t from, size_t to, const
         if (stays)
             expected = theirs->end;
         if (theirs && IsSame(unit, other, match)) {
-            AppendMark(out, stays ? KeptMark : MovedMark, mine.id);
+            WriteMark(out, stays ? KeptMark : MovedMark, mine.id);
         } else if (!mine.is_group) {
-            AppendMark(out, NewMark, mine.id);
-            out += mine.text;
+            WriteMark(out, NewMark, mine.id);
+            out.AppendRaw(mine.text);
         } else {
             const bool is_same = stays && theirs->is_group && mine.text == theirs->text;
-            AppendMark(out, is_same ? IntoMark : GroupMark, mine.id);
+            WriteMark(out, is_same ? IntoMark : GroupMark, mine.id);
             if (!is_same) {
                 const auto [before, after] = SplitAtChildren(mine.text);
-                out.append(before).append(after);
+                out.AppendRaw(before).AppendRaw(after);
             }
-            AppendChanges(out, unit + 1, mine.end, other, is_same ? match : other.units_.size());
-            AppendMark(out, EndMark);
+            WriteChanges(out, unit + 1, mine.end, other, is_same ? match : other.units_.size());
+            WriteMark(out, EndMark);
         }
     }
 }
 
-std::string PageSnapshot::Describe(const PageSnapshot& other) const
+void PageSnapshot::WriteDocument(CVX_XmlWriter& out, const PageSnapshot& other) const
 {
-    std::string document = head_;
-    AppendChanges(document, 0, units_.size(), other, None);
-    AppendMark(document, EndMark);
-    return document += tail_;
+    out.AppendRaw(head_);
+    WriteChanges(out, 0, units_.size(), other, None);
+    WriteMark(out, EndMark);
+    out.AppendRaw(tail_);
 }
 
 // Restoring it

@@ -17,7 +17,7 @@ public:
     bool HasSameContent(const PageSnapshot& other) const; // whatever is selected
 
     // The document of this side of an edit, with all that the other side doesn't have.
-    std::string Describe(const PageSnapshot& other) const;
+    void WriteDocument(CVX_XmlWriter& out, const PageSnapshot& other) const;
 
 private:
     // An object; or a group by itself, whose text has a mark in the place of those that lie in it. They follow it.
@@ -36,7 +36,7 @@ private:
     bool IsSame(size_t unit, const PageSnapshot& other, size_t match) const;
     size_t Find(int32_t id, size_t expected) const; // the number of all units when it is none
     // Those that lie in the same container, from one on up to another, compared with a container of the other side
-    void AppendChanges(std::string& out, size_t from, size_t to, const PageSnapshot& other, size_t container) const;
+    void WriteChanges(CVX_XmlWriter& out, size_t from, size_t to, const PageSnapshot& other, size_t container) const;
 
     std::string head_, tail_; // what of the page's element stands around its objects
     std::vector<Unit> units_; // back to front

@@ -211,8 +211,7 @@ void CVX_UndoAction_Vorn::StorePage()
     const PageSnapshot after(*page, pictures_);
     has_effect_ = !after.HasSameContent(*page_before_);
     const auto store = [this](std::wstring_view prefix, const PageSnapshot& side, const PageSnapshot& other) {
-        const std::string document = side.Describe(other);
-        Store(prefix, {.brief = true}, [&](CVX_XmlWriter& out) { out.AppendRaw(document); });
+        Store(prefix, {.brief = true}, [&](CVX_XmlWriter& out) { side.WriteDocument(out, other); });
     };
     store(PageBeforePrefix, *page_before_, after);
     store(PageAfterPrefix, after, *page_before_);
