@@ -106,6 +106,13 @@ TEST_F(Sections, PositionFollowsReferencePointAndUnits)
     EXPECT_NEAR(Layer(0).GetLeft(), 2, 1e-4);
     EXPECT_NEAR(Layer(0).GetTop(), 3, 1e-4);
 
+    GetPreferences().scale_stroke = true;
+    const double line = ValueOf(Layer(0), &CVX_VornObject::GetStrokeWidth);
+    ExpectEntered(L"Scale object", 1065, L"6", L"6.000 in");
+    EXPECT_NEAR(ValueOf(Layer(0), &CVX_VornObject::GetStrokeWidth), 2 * line, 1e-4);
+    ExpectEntered(L"Scale object", 1065, L"3", L"3.000 in");
+    GetPreferences().scale_stroke = false;
+
     Command(command::RulerMillimeters);
     EXPECT_EQ(Text(1065), L"76.200 mm");
     ExpectEntered(L"Scale object", 1066, L"25.4", L"25.400 mm");
