@@ -252,6 +252,8 @@ TEST_F(DesignDialogTest, WeedLinesAreCutByTheirKindAndCanBePickedUp)
 
     weed([&] { ClickAt(Item(1481), 2, 2); });
     EXPECT_EQ(Layers().back()->CountSubpaths(true), 2);
+    EXPECT_EQ(ValueOf(*Layers().back(), &CVX_VornObject::GetCutDrawType), CutDrawType::ColorLayerKeyCut)
+        << "each color needs the lines";
     ExpectInches(Layers().back()->GetBounds(), {0.5, 2, 4.5, 2}, 0.02);
 
     weed([&] {

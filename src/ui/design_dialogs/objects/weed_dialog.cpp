@@ -96,6 +96,7 @@ private:
         ObjectPtr shape = picture_.box.BuildShape();
         if (!shape)
             return true;
+        shape->SetCutDrawType(CutDrawType::ColorLayerKeyCut); // each color's sheet is weeded
         EditScope& edit = Edit(text::Weeding, Record::Items);
         if (CVX_VornObject* added = workspace_.AddObject(std::move(shape), AddFlag::NoUndo)) {
             edit.Undo()->ObjectAdded(*added);
