@@ -242,6 +242,12 @@ void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags
     } else if (flags & DrawCutPreview &&
                (cutdraw_type_ != CutDrawType::Draw || flags & CutRedDrawBlue || !HasStroke())) {
         own = CVX_VornColor::FromColorRef(cutdraw_type_ == CutDrawType::Draw ? 0xFF0000 : 0x0000FF);
+    } else if (!is_real && stroke_type_ == StrokeType::None) {
+        // The color that it has for strokes was never seen, and is often white.
+        const bool has_color = fill_type_ == FillType::Color && GetFillColor(own) == Agreement::Same;
+        if (constexpr uint32_t white = 0xFFFFFF; !has_color || own.ToColorRef() == white)
+            own = {};
+        own.opacity = 1;
     } else {
         GetStrokeColor(own);
         own.opacity *= is_real ? stroke_alpha_ : 1;

@@ -115,6 +115,17 @@ TEST_F(ObjectDrawing, ThinLinesStayVisible)
     EXPECT_EQ(Brightness(48, 48), 0);
 }
 
+TEST_F(ObjectDrawing, OutlinesAreSeenWithoutAStroke)
+{
+    for (const auto& [fill, outline] : {std::pair(Green, Green), {White, Black}}) {
+        const auto square = MakeSquare(0.25, 0.25, 0.5, fill, White);
+        square->SetStrokeType(StrokeType::None);
+        Draw(*square, DrawStrokes | DrawOutlines | KeepLineWidth);
+        EXPECT_EQ(ColorAt(48, 48), White);
+        EXPECT_EQ(ColorAt(24, 48), outline);
+    }
+}
+
 TEST_F(ObjectDrawing, DashesLeaveGaps)
 {
     CVX_VornLineStyle style;
