@@ -93,10 +93,10 @@ public:
         }
     }
 
-    int JoinAll()
+    int JoinAll(std::initializer_list<double> distances = {SamePlace, JoinDistance})
     {
         int joins = 0;
-        for (const double distance : {SamePlace, JoinDistance}) {
+        for (const double distance : distances) {
             distance_ = distance;
             while (const int more = JoinPass())
                 joins += more;
@@ -205,15 +205,25 @@ void RefreshAfterJoin(CVX_VornObject& object)
 
 } // namespace
 
-int JoinPathLists(const std::vector<CVX_VornPathList*>& lists)
+static int JoinLists(const std::vector<CVX_VornPathList*>& lists, std::initializer_list<double> distances)
 {
     Joiner joiner(lists);
-    const int joins = joiner.JoinAll();
+    const int joins = joiner.JoinAll(distances);
     for (const Chain& chain : joiner.chains) {
         if (HasChanged(chain))
             WriteBack(chain, *lists[chain.owner]);
     }
     return joins;
+}
+
+int JoinPathLists(const std::vector<CVX_VornPathList*>& lists)
+{
+    return JoinLists(lists, {SamePlace, JoinDistance});
+}
+
+int JoinPathListsInPlace(const std::vector<CVX_VornPathList*>& lists)
+{
+    return JoinLists(lists, {SamePlace});
 }
 
 int CVX_VornObjectUtilsPath::JoinPaths()

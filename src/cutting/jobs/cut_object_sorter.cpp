@@ -10,6 +10,7 @@
 #include "document/project/project.h"
 #include "geometry/box_tree.h"
 #include "geometry/nesting.h"
+#include "operations/path_conversion.h"
 
 #include <tuple>
 #include <unordered_map>
@@ -293,11 +294,14 @@ void CVX_VornCutObjectSorter::Sort(SortMode mode, SortFlags flags)
     flags_ = flags;
     lists_ = {};
     entries_.clear();
+    joined_.clear();
     for (CVX_VornObject* object : objects) {
         if (object)
             AddObject(*object, nullptr);
     }
     for (Entries& list : lists_) {
+        if (!flags_.Has(SortFlag::KeepCompound) && !IsByLayer())
+            JoinLines(list);
         if (flags_.Has(SortFlag::InnerFirst | SortFlag::KeepCompound))
             Nest(list, flags_.Has(SortFlag::InnerFirst));
         OrderList(list);
@@ -360,6 +364,45 @@ void CVX_VornCutObjectSorter::AddObject(CVX_VornObject& object, const CVX_VornCu
         Nest(target, true);
 }
 
+// Drawings from elsewhere have outlines that are made of single lines. As one contour these come after what lies
+// inside, and the blade goes around their corners.
+void CVX_VornCutObjectSorter::JoinLines(Entries& list)
+{
+    const auto may_join = [](const Entry* entry) {
+        return entry->subpath && !entry->closed && !entry->subpath->pierce &&
+               entry->object->GetType() != CVX_VornObjectType::Dash;
+    };
+    Entries open;
+    std::ranges::copy_if(list, std::back_inserter(open), may_join);
+    while (open.size() > 1) {
+        const auto others = std::ranges::stable_partition(
+            open, [first = open.front()](const Entry* entry) { return IsCutAlike(*first, *entry); });
+        const Entries alike(open.begin(), others.begin());
+        open.erase(open.begin(), others.begin());
+
+        std::vector<CVX_VornPathList*> lines;
+        for (const Entry* entry : alike) {
+            lines.push_back(&joined_.emplace_back());
+            lines.back()->AddSubpath(entry->subpath->Clone());
+        }
+        if (JoinPathListsInPlace(lines) == 0)
+            continue;
+        for (size_t index = 0; index < alike.size(); ++index) {
+            Entry& entry = *alike[index];
+            const auto& left = lines[index]->Subpaths();
+            entry.subpath = left.empty()                                                      ? nullptr
+                            : left.front()->Points().size() == entry.subpath->Points().size() ? entry.subpath
+                                                                                              : left.front().get();
+            if (!entry.subpath)
+                continue;
+            entry.bounds = entry.subpath->outlineBounds;
+            entry.start = entry.subpath->FirstPoint()->Position();
+            entry.closed = entry.subpath->closed;
+        }
+    }
+    std::erase_if(list, [](const Entry* entry) { return entry->IsCompound() && entry->children.empty(); });
+}
+
 CVX_VornCutObjectSorter::List CVX_VornCutObjectSorter::GetList(CutAction action) const
 {
     switch (action) {
@@ -374,15 +417,14 @@ CVX_VornCutObjectSorter::List CVX_VornCutObjectSorter::GetList(CutAction action)
 
 void CVX_VornCutObjectSorter::OrderList(Entries& list) const
 {
-    const bool by_layer = mode_ == SortMode::BackToFront || mode_ == SortMode::FrontToBack;
-    if (by_layer || flags_.Has(SortFlag::InnerFirst)) {
+    if (IsByLayer() || flags_.Has(SortFlag::InnerFirst)) {
         for (Entry* entry : list)
             OrderList(entry->children);
     }
     if (list.size() < 2)
         return;
 
-    if (by_layer) {
+    if (IsByLayer()) {
         const int sign = mode_ == SortMode::BackToFront ? 1 : -1;
         std::ranges::stable_sort(list, {}, [sign](const Entry* entry) { return sign * entry->order; });
     } else {

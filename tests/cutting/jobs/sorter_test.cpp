@@ -206,6 +206,23 @@ TEST_F(Sorter, LinesThatLieOnEachOtherAreCutOnce)
     EXPECT_NEAR(cut_length(), 2, 0.3);
 }
 
+TEST_F(Sorter, AnOutlineOfSingleLinesIsCutAsOneAfterWhatLiesInside)
+{
+    const Point corners[] = {{1, 1}, {5, 1}, {5, 4}, {1, 4}};
+    for (const int side : {0, 2, 1, 3}) {
+        CVX_VornObject& line = Add(root, std::make_unique<CVX_VornObjectShape>());
+        line.Path().MoveTo(corners[side] * K);
+        line.Path().LineTo(corners[(side + 1) % 4] * K);
+        line.Path().EndSubpath();
+        line.UpdateBoundsFromPath();
+    }
+    Add(root, MakeCircle(3, 2.5, 0.5));
+    const Recorder cut = Cut();
+    ASSERT_EQ(cut.strokes.size(), 2u);
+    EXPECT_NEAR(cut.strokes[0].bounds.Width(), 1, 1e-3);
+    EXPECT_NEAR(cut.strokes[1].length, 14, 1e-6);
+}
+
 TEST_F(Sorter, AnOutlineIsFinishedAfterWhatLiesInsideThoughACopyLiesOnIt)
 {
     for (const int hole : {0, 1, 2}) {
