@@ -407,6 +407,38 @@ TEST_F(EffectDialogs, TheMirrorsOutputIsWhatOkMakesOfAPartOfATurnedGroup)
     ExpectInches(*Layers()[0]->Children()[0], {shown.left / 96, shown.top / 96, shown.right / 96, shown.bottom / 96});
 }
 
+TEST_F(EffectDialogs, PreviewsShowWhatIsIntricateAsSoonAsItIsDrawn)
+{
+    constexpr int nodes = 30'000;
+    ShapePtr disc = std::make_unique<CVX_VornObjectShape>();
+    for (int i = 0; i < nodes; ++i)
+        disc->Path().LineTo(Point{200, 200} + Point{std::cos(i * 6.2831 / nodes), std::sin(i * 6.2831 / nodes)} * 90);
+    disc->Path().EndSubpath();
+    disc->UpdateBoundsFromPath();
+    disc->SetFillType(FillType::Color);
+    disc->SetFillColor(CVX_VornColor::FromColorRef(RGB(255, 0, 0)));
+    Select({window.AddObject(std::move(disc))});
+    InDialog(command::SymmetricalMirror, [&] {
+        const RECT window_area = GetWindowRect(dialog), preview = GetWindowRect(Item(2312));
+        const auto is_shown = [&] {
+            cairo_surface_t* picture = Picture(dialog);
+            cairo_surface_flush(picture);
+            const double fineness = cairo_image_surface_get_width(picture) / double(window_area.Width());
+            const auto pixel = [&](int at, int from) { return static_cast<int>((at - from) * fineness); };
+            const uint8_t* middle =
+                cairo_image_surface_get_data(picture) +
+                pixel((preview.top + preview.bottom) / 2, window_area.top) * cairo_image_surface_get_stride(picture) +
+                4 * pixel(preview.left + preview.Width() / 3, window_area.left);
+            return middle[2] == 255 && middle[1] == 0;
+        };
+        for (int tries = 0; !is_shown() && tries < 5000; ++tries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            Advance(20);
+        }
+        EXPECT_TRUE(is_shown());
+    });
+}
+
 TEST_F(EffectDialogs, ZoomingOutNeverEnlargesAHugeMat)
 {
     Project().SetMatSizeRaw(12000, 400000);

@@ -47,7 +47,7 @@ void CVX_VornControlObjectPreview::SetObject(CVX_VornObject* object, Flags<Previ
 
 void CVX_VornControlObjectPreview::Refresh()
 {
-    is_drawn_ = false;
+    picture_.MarkStale();
     Invalidate();
 }
 
@@ -77,14 +77,9 @@ void CVX_VornControlObjectPreview::FitToView(CVX_GraphicsContext& context)
 
 void CVX_VornControlObjectPreview::OnPaint(HDC dc)
 {
-    const SIZE size = GetSize();
-    if (!is_drawn_ || size.cx != picture_.Width() || size.cy != picture_.Height()) {
-        picture_.Create(size.cx, size.cy, SurfaceKind::Window);
-        DrawGrid(picture_);
-        FitToView(picture_);
-        is_drawn_ = true;
-    }
-    PresentPreview(picture_, dc, [this](CVX_GraphicsContext& context) { DrawOverlay(context); });
+    const auto draw_objects = [this](CVX_GraphicsContext& context) { FitToView(context); };
+    PresentPreview(picture_.Get(GetSize(), list_.objects, DrawGrid, draw_objects), dc,
+                   [this](CVX_GraphicsContext& context) { DrawOverlay(context); });
 }
 
 // ---- With a step of a path ----

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "document/objects/preview_list.h"
-#include "imaging/graphics_context.h"
+#include "ui/canvas/late_picture.h"
 #include "ui/toolkit/drawn_control.h"
 
 struct CVX_VornPathCommand;
@@ -43,8 +43,7 @@ protected:
 
 private:
     Flags<PreviewFlag> flags_;
-    CVX_GraphicsContext picture_;
-    bool is_drawn_ = false;
+    LatePicture picture_{*this};
 };
 
 // Outlines with their nodes, of which one step may be red.

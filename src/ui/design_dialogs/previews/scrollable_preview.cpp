@@ -141,7 +141,7 @@ void CVX_VornControlObjectPreviewScrollable::OnLButtonUp(int, int, UINT)
 
 void CVX_VornControlObjectPreviewScrollable::Refresh()
 {
-    is_drawn_ = false;
+    picture_.MarkStale();
     Invalidate();
 }
 
@@ -168,15 +168,13 @@ void CVX_VornControlObjectPreviewScrollable::DrawGround(CVX_GraphicsContext& con
 
 void CVX_VornControlObjectPreviewScrollable::OnPaint(HDC dc)
 {
-    const SIZE size = GetSize();
-    if (!is_drawn_ || size.cx != picture_.Width() || size.cy != picture_.Height()) {
-        picture_.Create(size.cx, size.cy, SurfaceKind::Window);
-        DrawGround(picture_);
-        DrawFitted(picture_, GetFit(), [&] {
+    const auto draw_objects = [this](CVX_GraphicsContext& context) {
+        DrawFitted(context, GetFit(), [&] {
             for (CVX_VornObject* object : objects_)
-                object->Draw(picture_, DrawStrokes | DrawFills);
+                object->Draw(context, DrawStrokes | DrawFills);
         });
-        is_drawn_ = true;
-    }
-    PresentPreview(picture_, dc, [this](CVX_GraphicsContext& context) { DrawOverlay(context); });
+    };
+    const CVX_GraphicsContext& picture = picture_.Get(
+        GetSize(), objects_, [this](CVX_GraphicsContext& context) { DrawGround(context); }, draw_objects);
+    PresentPreview(picture, dc, [this](CVX_GraphicsContext& context) { DrawOverlay(context); });
 }

@@ -54,6 +54,5 @@ private:
     double zoom_ = 1;
     std::optional<Bounds> fitted_; // what stays in view when the size changes
     std::optional<POINT> drag_anchor_;
-    CVX_GraphicsContext picture_;
-    bool is_drawn_ = false;
+    LatePicture picture_{*this};
 };
