@@ -84,6 +84,8 @@ std::unique_ptr<CVX_VornSubpath> CVX_CurveFitter::FitSubpath(std::span<const Poi
     auto contour = std::make_unique<CVX_VornSubpath>();
     contour->MoveTo(points.front());
     for (size_t start = 0; start + 1 < points.size();) {
+        if (IsCancelled())
+            return nullptr;
         CVX_BezierSegment curve;
         if (points.size() == 3) { // too few to measure an error
             curve = {points[0], points[0] + (points[1] - points[0]) / 3, points[2] + (points[1] - points[2]) / 3,

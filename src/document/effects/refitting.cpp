@@ -1,6 +1,5 @@
 #include "document/effects/refitting.h"
 
-#include "document/effects/polygons.h"
 #include "document/objects/object_tree.h"
 #include "geometry/curve_fitting.h"
 #include "platform/system/cancel.h"
@@ -54,6 +53,14 @@ void AppendPoints(const CVX_VornSubpath& contour, size_t from, size_t to, CVX_Vo
     }
 }
 
+double MeasureRoughly(const CVX_VornSubpath& contour) // or a little more
+{
+    double length = 0;
+    for (size_t i = 1; i < contour.Points().size(); ++i)
+        length += Distance(contour.Points()[i - 1]->Origin(), contour.Points()[i]->Origin());
+    return length;
+}
+
 ptrdiff_t CountNodes(const CVX_VornSubpath& contour)
 {
     return std::ranges::count_if(contour.Points(), [](const auto* point) { return !point->IsControl(); });
@@ -63,16 +70,20 @@ ptrdiff_t CountNodes(const CVX_VornSubpath& contour)
 // whole contour cuts its corners, makes curves of its lines, and takes seconds for a long one.)
 bool Refit(CVX_VornSubpath& contour, double tolerance, CVX_CurveFitter& fitter)
 {
+    constexpr double most_points = 250'000;
     const std::vector<size_t> corners = FindCorners(contour, tolerance);
+    const double finest = std::max(tolerance / 4, MeasureRoughly(contour) / most_points);
     CVX_VornSubpath result;
     bool any = false;
     for (size_t i = 1; i < corners.size(); ++i) {
+        if (IsCancelled())
+            return false;
         CVX_VornSubpath part;
         AppendPoints(contour, corners[i - 1], corners[i], part);
         const size_t count = part.Points().size();
         // The nodes of lines tell nearly enough, and points between them lie beside the curve that is sought.
         const double usual = std::ranges::any_of(part.Points(), &CVX_VornPathPoint::IsControl) ? 0.5 : 20;
-        const double step = std::max(tolerance / 4, GetFlatteningStep(part, usual));
+        const double step = std::max(finest, usual);
         const double mean_distance = 0.6 * tolerance; // which is what the fitter keeps to
         const auto fitted = count > 4 ? fitter.FitSubpath(part.FlattenForFitting(step), mean_distance) : nullptr;
         const bool is_better = fitted && fitted->Points().size() < count &&
