@@ -50,7 +50,7 @@ protected:
                          ToUtf8(UndoName()) + '"');
             // Marks around the design follow the pen from click to click, not with the pointer.
             if (!GetPreferences().show_reg_marks || !Project().tool_data.pen_path)
-                ExpectNothingStale("done");
+                ExpectDrawn("done");
             const bool replayed = step_name_.find("history") != step_name_.npos;
             if (const char* log = std::getenv("MONKEY_LOG")) {
                 const bool has_acted =
@@ -203,6 +203,13 @@ private:
         HistoryOf(opened).DeleteUndoFiles(true);
     }
 
+    void ExpectDrawn(const char* when)
+    {
+        constexpr double most_pixels = 4'000'000; // about where cairo's numbers end
+        if (!ReachesBeyond(most_pixels / Distance(canvas.DocumentToScreen({1, 0}), canvas.DocumentToScreen({}))))
+            ExpectNothingStale(when);
+    }
+
     void CheckHistory(const ExactDescription* before, size_t first_step)
     {
         NoteSelection();
@@ -215,7 +222,7 @@ private:
             const size_t index = history.GetIndex();
             Command(command::Undo);
             states.push_back(Describe());
-            ExpectNothingStale("undone");
+            ExpectDrawn("undone");
             const auto known = selected_.find(step); // else it is older, and went together with the last one
             const auto selected = known != selected_.end() ? FindLastPossible(known->second.before) : std::nullopt;
             if (selected && states.back().selection != before->selection && history.GetIndex() + 1 == index) {
@@ -237,7 +244,7 @@ private:
             const ExactDescription now = Describe();
             ASSERT_TRUE(AreSame(now.pages, states[i].pages)) << "redone";
             ASSERT_EQ(now.settings, states[i].settings) << "redone";
-            ExpectNothingStale("redone");
+            ExpectDrawn("redone");
             const auto step = selected_.find(history.GetUndoAction());
             if (step == selected_.end())
                 continue; // it went together with the one before
