@@ -94,12 +94,14 @@ struct MainWindowTest : testing::Test, RunningProgram {
     // What the canvas has kept and patched is what it would draw afresh.
     void ExpectNothingStale(const char* when = "")
     {
+        constexpr int step = 20, blink = 800, longest = 400'000; // milliseconds
         int stride = 0;
         const auto take = [&] {
             cairo_surface_t* picture = Picture(window.GetWindow());
-            for (int tries = 0; canvas.IsDrawingLater() && tries < 20'000; ++tries) {
+            // The caret is then as it was.
+            for (int time = 0; time < longest && (canvas.IsDrawingLater() || time % blink != 0); time += step) {
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
-                Advance(20);
+                Advance(step);
                 picture = Picture(window.GetWindow());
             }
             cairo_surface_flush(picture);
