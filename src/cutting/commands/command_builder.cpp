@@ -45,7 +45,8 @@ Point MapToMachine(Point point, const CVX_VornCutter& cutter, const SheetPlaceme
 
 int CountStraightPieces(const CVX_BezierSegment& curve, double steps_per_inch)
 {
-    constexpr double tolerance = 0.05 / 25.4;
+    // A hole of 3 mm with corners of 30 degrees is off by 0.05 mm only. Machines with large steps can't do better.
+    const double tolerance = std::clamp(0.4 / steps_per_inch, 0.02 / 25.4, 0.05 / 25.4);
     constexpr double most = 1000;
     const double bend = std::max(Length(curve.start - 2 * curve.control1 + curve.control2),
                                  Length(curve.control1 - 2 * curve.control2 + curve.end));
