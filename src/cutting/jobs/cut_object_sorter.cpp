@@ -32,6 +32,14 @@ CutAction ActionOf(CutDrawType type)
     }
 }
 
+// Letters of many fonts have points where accents are attached. A blade would prick the material there.
+bool IsWorthCutting(const CVX_VornSubpath& contour, const CVX_VornObject& object)
+{
+    const bool is_point = contour.outlineBounds.Width() == 0 && contour.outlineBounds.Height() == 0;
+    const bool may_be_dot = CutDrawTypeOf(object) == CutDrawType::Draw && object.GetType() != CVX_VornObjectType::Glyph;
+    return contour.FirstPoint() && (!is_point || contour.pierce || may_be_dot);
+}
+
 Point StartOf(const Entry& entry)
 {
     return entry.IsCompound() ? StartOf(*entry.children.front()) : entry.start;
@@ -338,7 +346,7 @@ void CVX_VornCutObjectSorter::AddObject(CVX_VornObject& object, const CVX_VornCu
     // Dashes are still with an object only when it was prepared as a part of a group.
     CVX_VornPathListReference contours;
     CollectCutPaths(object.GetDashChild() && object.CanBeCut() ? *object.GetDashChild() : object, contours);
-    std::erase_if(contours.subpaths, [](const CVX_VornSubpath* contour) { return !contour->FirstPoint(); });
+    std::erase_if(contours.subpaths, [&](const CVX_VornSubpath* contour) { return !IsWorthCutting(*contour, object); });
     if (contours.subpaths.empty())
         return;
 
