@@ -146,7 +146,7 @@ public:
 
     void OnSecondaryTap(const Pointer& pointer) override // the menu is about what lies there
     {
-        CVX_VornObject* object = FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly);
+        CVX_VornObject* object = FindClickedObject(pointer.at);
         if (!object || Selection().Contains(object))
             return;
         Selection().SelectOnly(object);
@@ -235,17 +235,21 @@ private:
         canvas_.SetCursorKind(hovered_.Get() ? Cursor::Move : Cursor::Select);
     }
 
-    // What lies in front there was meant, even if a press takes hold of all that is selected.
-    void ClickOnSelection(Point at, UINT keys)
+    // What lies in front there, even if a press takes hold of all that is selected
+    CVX_VornObject* FindClickedObject(Point at) const
     {
-        CVX_VornObject* object = FindFrontObject(*Page(), at, Unfilled::OutlineOnly);
+        CVX_VornObject* front = FindFrontObject(*Page(), at, Unfilled::OutlineOnly);
         CVX_VornObject* pressed = FindPressedObject(*Page(), at, Unfilled::OutlineOnly);
         for (const CVX_VornObject* above = pressed; above; above = above->GetParent()) {
-            if (above == object) // it was chosen within its group
-                object = pressed;
+            if (above == front) // it was chosen within its group
+                return pressed;
         }
-        if (!object)
-            return;
+        return front ? front : pressed;
+    }
+
+    void ClickOnSelection(Point at, UINT keys)
+    {
+        CVX_VornObject* object = FindClickedObject(at);
         if (!(keys & MK_SHIFT))
             Selection().Clear();
         Selection().AddObject(object, true);

@@ -73,6 +73,10 @@ TEST_F(SelectionTool, TheMenuIsAboutTheObjectUnderTheMouse)
     open_menu({3, 2.5});
     open_menu({8, 8});
     EXPECT_EQ(Selection().Objects(), (ObjectLinks{&box, &other}));
+    CVX_VornObject& eye = AddRectangle(2.5, 2.2, 0.5, 0.5);
+    Select({&box});
+    open_menu({2.75, 2.5});
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{&eye});
 }
 
 TEST_F(SelectionTool, EachHandleHasItsRole)
