@@ -69,8 +69,9 @@ class CVX_VornToolUI_DrawFreehand : public StrokeTool<CVX_VornObjectShapeFreehan
 
     void Apply(ObjectPtr shape) override
     {
-        if (!shape)
-            return;
+        const Bounds bounds = shape ? shape->GetBounds() : Bounds();
+        if (bounds.Width() == 0 && bounds.Height() == 0)
+            return; // a click: nobody would see it, or find it before the machine does
         GetDefaultStyle().ApplyStroke(*shape);
         shape->SetFillType(FillType::None);
         AddDrawnObject(canvas_, std::move(shape));
