@@ -144,6 +144,8 @@ void CVX_VornWorkspaceUI::PasteText(std::wstring_view text)
     for (const wchar_t character : text) {
         if (character == L'\t')
             characters += L' ';
+        else if (character == 0x2028 || character == 0x2029) // lines and paragraphs of web pages
+            characters += L'\n';
         else if (character == L'\n' || (character >= L' ' && !IsInvisible(character)))
             characters += character;
     }
