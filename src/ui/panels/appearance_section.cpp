@@ -176,14 +176,20 @@ private:
         return std::ranges::all_of(selection.Objects(), shows_none) ? unseen_style_ : GetDefaultStyle();
     }
 
+    static bool IsLine(const CVX_VornObject* object)
+    {
+        const auto& contours = object->Path().Subpaths();
+        return !contours.empty() && std::ranges::none_of(contours, [](const auto& contour) { return contour->closed; });
+    }
+
     void ShowSelectionFill(const CVX_VornSelection& selection)
     {
         CVX_VornDefaultStyle& style = GetStyleToMatch(selection);
         FillType kind = FillType::None;
         const bool mixed = selection.GetCommonFillType(kind) == Agreement::Differ;
         shown_fill_ = kind;
-        if (!mixed)
-            style.fill_type = kind;
+        if (!mixed && (kind != FillType::None || !std::ranges::all_of(selection.Objects(), IsLine)))
+            style.fill_type = kind; // that the pencil's lines have none says nothing of the next shape
         if (kind == FillType::Pattern) {
             const CVX_VornPatternFill* pattern = nullptr;
             const bool differs = selection.GetCommonPatternFill(pattern) == Agreement::Differ;

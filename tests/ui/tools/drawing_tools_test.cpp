@@ -101,6 +101,7 @@ TEST_F(DrawingTools, PencilAndBrushFollowTheHand)
     });
     EXPECT_EQ(NodesOf(*Layers().at(0)).back(), (Point{4, 1}));
     EXPECT_FALSE(Layers()[0]->HasFill());
+    EXPECT_EQ(GetDefaultStyle().fill_type, FillType::Color) << "of the next shape";
     ClickAt({5, 5});
     EXPECT_EQ(Layers().size(), 1u) << "nobody would see a line without length";
 
