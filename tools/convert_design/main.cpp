@@ -1,6 +1,5 @@
 // For developers and tests: reads any file that the program opens or imports, and writes any that it saves or exports.
 #include "app/documents/wiring.h"
-#include "document/objects/drawing.h"
 #include "document/pictures/image_object.h"
 #include "document/project/page.h"
 #include "document/project/project.h"
@@ -51,10 +50,10 @@ ObjectPtr LoadPicture(const CVX_FilePath& file)
     return image->SetPictureFromFile(file) ? std::move(image) : nullptr;
 }
 
-// Of the size of what lies on it with its strokes, which comes to its top left corner
+// Of the size of what lies on it, which comes to its top left corner
 void FitPage(CVX_VornProject& project, CVX_VornPage& page)
 {
-    const Bounds box = GetInkBounds(page.Root());
+    const Bounds box = page.Root().GetBounds();
     page.Root().TransformGeometry(Translation({-box.left, -box.top}), StoreMatrix);
     page.Root().RebuildEffects();
     const auto thousandths = [](double length) {
