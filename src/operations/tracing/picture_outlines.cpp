@@ -10,8 +10,9 @@
 ObjectPtr TraceOpaquePart(const CVX_VornObjectImage& image)
 {
     constexpr int most_transparency = 120; // of what counts as picture
-    CVX_Image pixels, mask;
-    if (!image.LoadImage(pixels))
+    CVX_Image thumbnail, pixels, mask;
+    const bool is_opaque = image.LoadThumbnail(thumbnail) && thumbnail.bitsPerPixel == 24;
+    if (is_opaque || !image.LoadImage(pixels))
         return nullptr;
     pixels.ExtractAlphaMask(8, mask, nullptr, most_transparency);
     if (std::ranges::count(mask.pixels, 255) == 0)
