@@ -191,7 +191,7 @@ bool CVX_VornFileEntryPattern::CreateThumbnailFile()
     static std::atomic<int> next_number = 1;
     CVX_Image picture, thumbnail;
     CVX_GraphicsContext on_white;
-    if (!GetImage(picture))
+    if (!PictureFiles::ImportPictureFile(file, picture, PatternThumbnailSize))
         return false;
     picture.Resize(PatternThumbnailSize, PatternThumbnailSize, true);
     if (!on_white.Create(picture.width, picture.height, SurfaceKind::Picture))
@@ -232,7 +232,8 @@ EntryPtr CVX_VornFileEntryPattern::CopyForWorker() const
 bool CVX_VornFileEntryPattern::DrawPreview(CVX_GraphicsContext& context, const CVX_Rect& area)
 {
     CVX_Image picture;
-    return GetImage(picture) && DrawFittedPicture(picture, context, area, false);
+    return PictureFiles::ImportPictureFile(file, picture, std::max(area.Width(), area.Height())) &&
+           DrawFittedPicture(picture, context, area, false);
 }
 
 // Fonts

@@ -239,7 +239,7 @@ void DrawFillSwatch(const CVX_VornObject& object, CVX_GraphicsContext& context)
         DrawStrokeSwatch(object, context); // it goes by its line then, also among the color groups
     } else if (type == FillType::Color) {
         context.FillAll(color.ToColorRef());
-    } else if (CVX_Image picture; type == FillType::Pattern && pattern && pattern->LoadPicture(picture)) {
+    } else if (CVX_Image picture; type == FillType::Pattern && pattern && pattern->LoadSwatch(picture)) {
         picture.Resize(context.Width(), context.Height(), false);
         context.DrawImage(picture, 0, 0);
     }

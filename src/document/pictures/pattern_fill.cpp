@@ -93,6 +93,12 @@ bool CVX_VornPatternFill::LoadPicture(CVX_Image& out) const
     return LoadImage(out) || ImportPictureFile(main_file, out) || ImportPictureFile(source_file, out);
 }
 
+bool CVX_VornPatternFill::LoadSwatch(CVX_Image& out) const
+{
+    return LoadThumbnail(out) || ImportPictureFile(main_file, out, thumbnail_size) ||
+           ImportPictureFile(source_file, out, thumbnail_size);
+}
+
 bool CVX_VornPatternFill::FindPicture()
 {
     if (side_file.Exists())

@@ -14,6 +14,7 @@ struct CVX_VornPatternFill : PictureFiles {
     bool SetFromFile(const CVX_FilePath& file);    // with tiles of the picture's size
     bool SetFromPicture(const CVX_Image& picture); // likewise
     bool LoadPicture(CVX_Image& out) const;        // from the first of its files that can be read
+    bool LoadSwatch(CVX_Image& out) const;         // the same, as large as a thumbnail
     bool FindPicture();                            // makes a missing side file from the others
     bool Equals(const CVX_VornPatternFill& other) const;
     CVX_Matrix3x3 GetGridMatrix() const;         // from tiles, each one unit large, to internal units

@@ -5,7 +5,6 @@
 #include "foundation/user_folders.h"
 #include "imaging/codecs/exif.h"
 #include "imaging/codecs/image_jpg.h"
-#include "imaging/codecs/reducing.h"
 #include "imaging/readers/media_importer_registry.h"
 #include "platform/system/cancel.h"
 #include "platform/system/disk_call.h"
@@ -24,7 +23,6 @@ std::wstring side_file_folder; // empty: the program's work folder
 
 // A picture is shown no finer: nobody could see it, and a small file may hold any number of pixels.
 constexpr double MostPixelsShown = 1 << 27;
-constexpr int enough_for_screens = 2048; // pixels of a longer side, unless somebody looks closer
 
 // A document may name a device, or a drive that has gone, which would make the program wait.
 bool IsReadable(const CVX_FilePath& file)
@@ -193,13 +191,23 @@ bool PictureFiles::LoadImage(CVX_Image& out, int enough, SIZE* full_size) const
     return read;
 }
 
-bool PictureFiles::ImportPictureFile(const CVX_FilePath& file, CVX_Image& out)
+bool PictureFiles::LoadThumbnail(CVX_Image& out) const
+{
+    CVX_MediaImporterPng png;
+    const bool is_own = !thumbnail_file.IsEmpty() && thumbnail_file.GetPath() == GetThumbnailOf(side_file).GetPath();
+    return (is_own && ReadPicture(png, thumbnail_file, out)) || LoadImage(out, thumbnail_size);
+}
+
+bool PictureFiles::ImportPictureFile(const CVX_FilePath& file, CVX_Image& out, int enough)
 {
     if (!IsReadable(file))
         return false;
     const CVX_MediaImporterRegistry* registry = CVX_MediaImporterRegistry::Get();
     const std::unique_ptr<CVX_MediaImporter> importer = registry ? registry->CreateImporterFor(file) : nullptr;
-    return importer && ReadPicture(*importer, file, out);
+    if (!importer)
+        return false;
+    importer->enough_pixels = enough;
+    return ReadPicture(*importer, file, out);
 }
 
 std::optional<std::string> PictureFiles::EncodeShownPicture() const
@@ -303,6 +311,7 @@ bool PictureFiles::SavePicture(const CVX_Image& picture, std::string_view unchan
 
 bool PictureFiles::SavePictureFile(const CVX_FilePath& file)
 {
+    constexpr int enough_for_screens = 2048;
     CVX_MediaImporterJpg jpeg;
     CVX_MediaImporterPng png;
     CVX_Image picture;
@@ -387,7 +396,7 @@ const CVX_GraphicsContext* PictureFiles::ReadInto(PictureSurfaces& surfaces, dou
 {
     const double finest = std::min({scale, 1.0, std::sqrt(MostPixelsShown / std::max(width * height, 1.0))});
     const double enough = std::clamp(std::max(width, height) * finest, 1.0, 1e6);
-    if (const CVX_GraphicsContext* known = surfaces.AddWaiting(scale))
+    if (const CVX_GraphicsContext* known = surfaces.AddKept(scale))
         return known;
     CVX_Image picture;
     SIZE full_size;
@@ -411,9 +420,6 @@ void PictureFiles::ShowPicture(const CVX_Image& picture)
 
 void PictureFiles::KeepForDrawing(CVX_Image picture)
 {
-    ReducePicture(picture, enough_for_screens);
     surfaces_ = shared_ ? shared_->ShareSurfaces() : std::make_shared<PictureSurfaces>();
-    while (static_cast<int>(width) >> surfaces_->waiting_halvings > picture.width)
-        ++surfaces_->waiting_halvings;
-    surfaces_->waiting = std::move(picture);
+    surfaces_->Keep(std::move(picture), static_cast<int>(width));
 }

@@ -32,8 +32,10 @@ public:
     // The side file; with `enough`, and many more pixels than that on its longer side, at a half, a quarter... of its
     // size
     bool LoadImage(CVX_Image& out, int enough = 0, SIZE* full_size = nullptr) const;
-    static bool ImportPictureFile(const CVX_FilePath& file, CVX_Image& out); // any format that the program reads
-    std::optional<std::string> EncodeShownPicture() const;                   // as a PNG, for when the files are gone
+    // Any format that the program reads, at the size that is enough
+    static bool ImportPictureFile(const CVX_FilePath& file, CVX_Image& out, int enough = 0);
+    bool LoadThumbnail(CVX_Image& out) const;              // no smaller, but for pictures that are
+    std::optional<std::string> EncodeShownPicture() const; // as a PNG, for when the files are gone
 
     // Writing the bytes of a picture, always into new files. An import copy becomes the main file. False changes
     // nothing.

@@ -1,5 +1,7 @@
 #include "document/pictures/picture_surfaces.h"
 
+#include "imaging/codecs/reducing.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -43,20 +45,26 @@ const CVX_GraphicsContext* PictureSurfaces::Find(double scale)
 bool PictureSurfaces::IsEnoughFor(double scale) const
 {
     const int halvings = std::max(HalvingsFor(scale), finest_);
-    return by_halvings_.upper_bound(halvings) != by_halvings_.begin() || IsWaitingFor(scale) || !can_load;
+    return by_halvings_.upper_bound(halvings) != by_halvings_.begin() ||
+           (!kept_.IsEmpty() && kept_halvings_ <= HalvingsFor(scale)) || !can_load;
 }
 
-bool PictureSurfaces::IsWaitingFor(double scale) const
+void PictureSurfaces::Keep(CVX_Image picture, int full_width)
 {
-    return !waiting.IsEmpty() && waiting_halvings <= HalvingsFor(scale);
+    constexpr int enough = 2048; // on the longer side, unless somebody looks closer
+    full_width = std::max(full_width, picture.width);
+    ReducePicture(picture, CountHalvings(picture.width, picture.height, enough));
+    kept_halvings_ = 0;
+    while (full_width >> kept_halvings_ > picture.width)
+        ++kept_halvings_;
+    kept_ = std::move(picture);
 }
 
-const CVX_GraphicsContext* PictureSurfaces::AddWaiting(double scale)
+const CVX_GraphicsContext* PictureSurfaces::AddKept(double scale)
 {
-    CVX_Image picture = std::exchange(waiting, {});
-    return picture.IsEmpty() || waiting_halvings > HalvingsFor(scale)
-               ? nullptr
-               : Add(std::move(picture), scale, waiting_halvings);
+    CVX_Image picture = std::exchange(kept_, {});
+    return picture.IsEmpty() || kept_halvings_ > HalvingsFor(scale) ? nullptr
+                                                                    : Add(std::move(picture), scale, kept_halvings_);
 }
 
 void PictureSurfaces::TakeFrom(PictureSurfaces& others)
@@ -68,6 +76,12 @@ void PictureSurfaces::TakeFrom(PictureSurfaces& others)
 
 const CVX_GraphicsContext* PictureSurfaces::Add(CVX_Image picture, double scale, int halvings)
 {
+    constexpr int small = 64;
+    if (const int width = picture.width; HalvingsFor(scale) > halvings) {
+        const int too_fine = std::min(HalvingsFor(scale) - halvings, CountHalvings(width, picture.height, small));
+        ReducePicture(picture, too_fine);
+        halvings += picture.width < width ? too_fine : 0;
+    }
     auto whole = std::make_unique<CVX_GraphicsContext>();
     finest_ = halvings > HalvingsFor(scale) ? halvings : 0;
     while (!whole->Create(picture.width, picture.height, SurfaceKind::Picture)) {

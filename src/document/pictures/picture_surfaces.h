@@ -14,7 +14,11 @@ public:
     const CVX_GraphicsContext* Find(double scale); // null when the picture must be added
     // Perhaps it was halved already, so often. Null without memory for it.
     const CVX_GraphicsContext* Add(CVX_Image picture, double scale, int halvings = 0);
-    const CVX_GraphicsContext* AddWaiting(double scale); // null unless one waits that is fine enough
+
+    // What is known of a picture from reading it: as many pixels as a screen shows, until it is drawn. The full width
+    // tells how often it was halved before.
+    void Keep(CVX_Image picture, int full_width = 0);
+    const CVX_GraphicsContext* AddKept(double scale); // null unless there is one, and fine enough
 
     bool IsEnoughFor(double scale) const; // or nothing more is to be had
     void TakeFrom(PictureSurfaces& others);
@@ -24,14 +28,11 @@ public:
         return by_halvings_.empty() ? nullptr : begin(by_halvings_)->second.get();
     }
 
-    // What is known of the picture from reading its file first, until it is drawn
-    CVX_Image waiting;
-    int waiting_halvings = 0;
     bool can_load = true; // its file could be read when it was last tried
 
 private:
-    bool IsWaitingFor(double scale) const;
-
+    CVX_Image kept_;
+    int kept_halvings_ = 0;
     std::map<int, std::unique_ptr<CVX_GraphicsContext>> by_halvings_; // how often width and height were halved
     int finest_ = 0;                                                  // more for pictures that are too large
 };

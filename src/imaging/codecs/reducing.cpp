@@ -1,5 +1,7 @@
 #include "imaging/codecs/reducing.h"
 
+#include "platform/system/parallel.h"
+
 #include <algorithm>
 #include <new>
 
@@ -19,6 +21,41 @@ int64_t CountIn(int64_t index, int size, int reduced_size)
 }
 
 } // namespace
+
+// Adds each pixel to the sum that it belongs to.
+static void AddRow(const uint8_t* pixel, const PictureReducer::Picture& picture, int first_x, int step,
+                   std::span<PictureReducer::Sum> sums)
+{
+    const int width = static_cast<int>(sums.size());
+    int64_t index = int64_t(first_x) * width / picture.width, end = StartOf(index + 1, picture.width, width);
+    for (int x = first_x; x < picture.width; x += step, pixel += picture.channels) {
+        while (x >= end)
+            end = StartOf(++index + 1, picture.width, width);
+        const bool is_clear = picture.transparent && *picture.transparent == PaletteColor{pixel[0], pixel[1], pixel[2]};
+        const uint32_t alpha = picture.channels == 4 ? pixel[3] : is_clear ? 0 : 255;
+        PictureReducer::Sum& sum = sums[index];
+        sum.red += pixel[0] * alpha;
+        sum.green += pixel[1] * alpha;
+        sum.blue += pixel[2] * alpha;
+        sum.alpha += alpha;
+    }
+}
+
+// `rows` of a picture of that width are in the sums.
+static void WriteMeans(std::span<const PictureReducer::Sum> sums, int64_t rows, int width, int channels, uint8_t* pixel)
+{
+    const int reduced_width = static_cast<int>(sums.size());
+    for (int x = 0; x < reduced_width; ++x, pixel += channels) {
+        const PictureReducer::Sum& sum = sums[x];
+        const uint64_t half = sum.alpha / 2, alpha = std::max(sum.alpha, 1u);
+        pixel[0] = static_cast<uint8_t>((sum.red + half) / alpha);
+        pixel[1] = static_cast<uint8_t>((sum.green + half) / alpha);
+        pixel[2] = static_cast<uint8_t>((sum.blue + half) / alpha);
+        const int64_t count = rows * CountIn(x, width, reduced_width);
+        if (channels == 4)
+            pixel[3] = static_cast<uint8_t>((sum.alpha + count / 2) / count);
+    }
+}
 
 int CountHalvings(int width, int height, int enough)
 {
@@ -52,37 +89,18 @@ void PictureReducer::TakeRow(int y, int first_x, int step)
         std::ranges::fill(sums_, Sum());
         row_at_work_ = row;
     }
-    Sum* const sums = sums_.data() + (picture_.interlaced ? size_t(row) * width_ : 0);
-    const uint8_t* pixel = row_.data();
-    int64_t index = int64_t(first_x) * width_ / picture_.width, end = StartOf(index + 1, picture_.width, width_);
-    for (int x = first_x; x < picture_.width; x += step, pixel += picture_.channels) {
-        while (x >= end)
-            end = StartOf(++index + 1, picture_.width, width_);
-        const bool is_clear =
-            picture_.transparent && *picture_.transparent == PaletteColor{pixel[0], pixel[1], pixel[2]};
-        const uint32_t alpha = picture_.channels == 4 ? pixel[3] : is_clear ? 0 : 255;
-        Sum& sum = sums[index];
-        sum.red += pixel[0] * alpha;
-        sum.green += pixel[1] * alpha;
-        sum.blue += pixel[2] * alpha;
-        sum.alpha += alpha;
-    }
+    AddRow(row_.data(), picture_, first_x, step, GetSums(row));
+}
+
+std::span<PictureReducer::Sum> PictureReducer::GetSums(int row)
+{
+    return std::span(sums_).subspan(picture_.interlaced ? size_t(row) * width_ : 0, width_);
 }
 
 void PictureReducer::WriteRow(int y)
 {
-    const int64_t rows = CountIn(y, picture_.height, height_);
-    uint8_t* pixel = pixels_.data() + size_t(y) * width_ * channels_;
-    const Sum* sum = sums_.data() + (picture_.interlaced ? size_t(y) * width_ : 0);
-    for (int x = 0; x < width_; ++x, ++sum, pixel += channels_) {
-        const uint64_t half = sum->alpha / 2, alpha = std::max(sum->alpha, 1u);
-        pixel[0] = static_cast<uint8_t>((sum->red + half) / alpha);
-        pixel[1] = static_cast<uint8_t>((sum->green + half) / alpha);
-        pixel[2] = static_cast<uint8_t>((sum->blue + half) / alpha);
-        const int64_t count = rows * CountIn(x, picture_.width, width_);
-        if (channels_ == 4)
-            pixel[3] = static_cast<uint8_t>((sum->alpha + count / 2) / count);
-    }
+    WriteMeans(GetSums(y), CountIn(y, picture_.height, height_), picture_.width, channels_,
+               pixels_.data() + size_t(y) * width_ * channels_);
 }
 
 void PictureReducer::Finish(int& width, int& height, int& channels, PixelBuffer& pixels)
@@ -95,20 +113,28 @@ void PictureReducer::Finish(int& width, int& height, int& channels, PixelBuffer&
     pixels = std::move(pixels_);
 }
 
-int ReducePicture(CVX_Image& picture, int enough)
+void ReducePicture(CVX_Image& picture, int halvings)
 {
-    const int halvings = CountHalvings(picture.width, picture.height, enough);
-    PictureReducer reducer;
-    if (halvings == 0 || picture.bitsPerPixel < 24 ||
-        !reducer.Begin({picture.width, picture.height, picture.BytesPerPixel(), false, std::nullopt}, halvings))
-        return 0;
-    for (int y = 0; y < picture.height; ++y) {
-        std::copy_n(picture.Row(y), picture.Stride(), reducer.GetRoomForRow());
-        reducer.TakeRow(y);
-    }
-    int width = 0, height = 0, channels = 0;
-    PixelBuffer pixels;
-    reducer.Finish(width, height, channels, pixels);
-    picture.TakeOver(width, height, channels * 8, std::move(pixels));
-    return halvings;
+    constexpr size_t rows_at_once = 16;
+    if (halvings < 1 || picture.bitsPerPixel < 24)
+        return;
+    halvings = std::min(halvings, most_halvings);
+    const int channels = picture.BytesPerPixel();
+    CVX_Image reduced;
+    if (!reduced.Allocate(std::max(picture.width >> halvings, 1), std::max(picture.height >> halvings, 1),
+                          8 * channels))
+        return;
+    ForEachInParallel((reduced.height + rows_at_once - 1) / rows_at_once, [&](size_t part) {
+        std::vector<PictureReducer::Sum> sums(reduced.width);
+        const int end = std::min(static_cast<int>((part + 1) * rows_at_once), reduced.height);
+        for (int y = static_cast<int>(part * rows_at_once); y < end; ++y) {
+            std::ranges::fill(sums, PictureReducer::Sum());
+            const int64_t first = StartOf(y, picture.height, reduced.height);
+            const int64_t rows = CountIn(y, picture.height, reduced.height);
+            for (int64_t row = first; row < first + rows; ++row)
+                AddRow(picture.Row(static_cast<int>(row)), {.width = picture.width, .channels = channels}, 0, 1, sums);
+            WriteMeans(sums, rows, picture.width, channels, reduced.Row(y));
+        }
+    });
+    picture.TakeOver(reduced.width, reduced.height, reduced.bitsPerPixel, std::move(reduced.pixels));
 }

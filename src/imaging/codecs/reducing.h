@@ -4,21 +4,25 @@
 #include "imaging/image.h"
 
 #include <optional>
+#include <span>
 #include <vector>
 
 // How often a size can be halved with its longer side still long enough. 0 is never long enough.
 int CountHalvings(int width, int height, int enough);
 
-// A picture that is there already. How often it was halved.
-int ReducePicture(CVX_Image& picture, int enough);
+// A picture that is there already. Halved seven times at most; without the memory it stays as it is.
+void ReducePicture(CVX_Image& picture, int halvings);
 
 // Each square of pixels becomes one with its mean color, as the rows come.
 class PictureReducer {
 public:
     struct Picture {
-        int width, height, channels;
-        bool interlaced;                         // its rows come several times, with some of their pixels
-        std::optional<PaletteColor> transparent; // pixels of this color are
+        int width = 0, height = 0, channels = 0;
+        bool interlaced = false;                      // its rows come several times, with some of their pixels
+        std::optional<PaletteColor> transparent = {}; // pixels of this color are
+    };
+    struct Sum {
+        uint32_t red = 0, green = 0, blue = 0, alpha = 0; // the colors multiplied with alpha
     };
 
     bool Begin(const Picture& picture, int halvings); // false without memory
@@ -27,10 +31,7 @@ public:
     void Finish(int& width, int& height, int& channels, PixelBuffer& pixels);
 
 private:
-    struct Sum {
-        uint32_t red = 0, green = 0, blue = 0, alpha = 0; // the colors multiplied with alpha
-    };
-
+    std::span<Sum> GetSums(int row);
     void WriteRow(int y);
 
     Picture picture_ = {};

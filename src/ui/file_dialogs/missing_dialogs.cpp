@@ -1,6 +1,7 @@
 #include "ui/file_dialogs/missing_dialogs.h"
 
-#include "imaging/readers/media_importer_registry.h"
+#include "document/pictures/picture_files.h"
+#include "imaging/image.h"
 #include "resources/dialogs/projects.h"
 #include "resources/texts.h"
 #include "ui/toolkit/control_anchors.h"
@@ -83,11 +84,12 @@ private:
         if (!chosen)
             return;
         const CVX_FilePath& file = chosen->paths.front();
-        const std::unique_ptr<CVX_MediaImporter> reader = CVX_MediaImporterRegistry::Get()->CreateImporterFor(file);
-        CVX_Image image;
-        if (!reader || !reader->Open(file) || !reader->TakeImage(image))
-            return ShowUnreadableFile(*this, file);
         constexpr int largest = 800;
+        CVX_Image image;
+        if (!ReadOnWorker(*this, [&] { PictureFiles::ImportPictureFile(file, image, largest); }))
+            return;
+        if (image.IsEmpty())
+            return ShowUnreadableFile(*this, file);
         if (image.width > largest || image.height > largest)
             image.Resize(largest, largest, true);
         picture_.SetImage(image);

@@ -217,9 +217,16 @@ private:
     void LoadPicture(const CVX_FilePath& file)
     {
         auto picture = std::make_shared<CVX_Image>();
-        if (!ReadPictureToTrace(file, *picture))
+        PictureSurfaces surfaces;
+        const auto read = [&] {
+            if (ReadPictureToTrace(file, *picture))
+                surfaces.Keep(*picture);
+        };
+        if (!ReadOnWorker(*this, read))
+            return;
+        if (picture->IsEmpty())
             return ShowUnreadableFile(*this, file);
-        preview_.SetPicture(*picture);
+        preview_.SetPicture(*picture, std::move(surfaces));
         picture_ = std::move(picture);
         file_ = file;
         result_ = {};
@@ -346,7 +353,10 @@ private:
         }
         if (!HasContours())
             return false;
-        ObjectPtr design = params_.addImageLayer ? PutOnPicture(MakeOutlines()) : MakeOutlines();
+        ObjectPtr design;
+        const auto make = [&] { design = params_.addImageLayer ? PutOnPicture(MakeOutlines()) : MakeOutlines(); };
+        if (!ReadOnWorker(*this, make))
+            return false;
         if (!design) {
             ShowUnreadableFile(*this, file_);
             return false;

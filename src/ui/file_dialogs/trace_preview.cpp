@@ -3,10 +3,10 @@
 #include "document/objects/drawing.h"
 #include "geometry/units.h"
 
-void TracePreview::SetPicture(const CVX_Image& picture)
+void TracePreview::SetPicture(const CVX_Image& picture, PictureSurfaces surfaces)
 {
     picture_ = &picture;
-    surfaces_ = {};
+    surfaces_ = std::move(surfaces);
     place_ = {0, 0, picture.width * InternalUnitsFactor / std::max(picture.dpiX, 1),
               picture.height * InternalUnitsFactor / std::max(picture.dpiY, 1)};
     border_ = 8;
@@ -41,9 +41,11 @@ void TracePreview::DrawGround(CVX_GraphicsContext& context)
     context.FillAll(PreviewPaper);
     if (!picture_)
         return;
-    const double scale = GetZoom() * context.Fineness() * place_.right / picture_->width;
+    constexpr double most_pixels = 1 << 25; // else the window would stand still at a close look
+    const double finest = std::sqrt(most_pixels / picture_->width / picture_->height);
+    const double scale = std::min(finest, GetZoom() * context.Fineness() * place_.right / picture_->width);
     const CVX_GraphicsContext* surface = surfaces_.Find(scale);
-    if (!surface && !(surface = surfaces_.Add(*picture_, scale)))
+    if (!surface && !(surface = surfaces_.AddKept(scale)) && !(surface = surfaces_.Add(*picture_, scale)))
         return;
     DrawFitted(context, GetFit(), [&] {
         cairo_scale(context.Cairo(), place_.right / surface->Width(), place_.bottom / surface->Height());

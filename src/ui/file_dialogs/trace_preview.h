@@ -7,8 +7,8 @@
 
 class TracePreview : public CVX_VornControlObjectPreviewScrollable {
 public:
-    // Both stay the caller's. The picture has 32 bits.
-    void SetPicture(const CVX_Image& picture);
+    // Both stay the caller's. The picture has 32 bits, and was perhaps made ready to be drawn.
+    void SetPicture(const CVX_Image& picture, PictureSurfaces surfaces);
     void SetOutlines(CVX_VornObject* outlines);
     void SetLook(int opacity_percent, bool show_nodes);
 

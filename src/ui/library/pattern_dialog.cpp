@@ -13,19 +13,27 @@
 
 namespace {
 
-std::optional<CVX_VornPatternFill> LoadPattern(const CVX_FilePath& picture)
+// Nothing after Cancel, and when it can't be read, which the user is told.
+std::optional<CVX_VornPatternFill> LoadPattern(const CVX_FilePath& picture, CVX_Window owner)
 {
     CVX_VornPatternFill pattern;
-    return pattern.SetFromFile(picture) ? std::optional(pattern) : std::nullopt;
+    bool is_read = false;
+    if (!ReadOnWorker(owner, [&] { is_read = pattern.SetFromFile(picture); }))
+        return std::nullopt;
+    if (!is_read)
+        ShowUnreadableFile(owner, picture);
+    return is_read ? std::optional(pattern) : std::nullopt;
 }
 
-std::optional<CVX_VornPatternFill> LoadPattern(const CVX_VornFileEntry& entry)
+std::optional<CVX_VornPatternFill> LoadPattern(const CVX_VornFileEntry& entry, CVX_Window owner)
 {
     if (entry.kind == EntryKind::PatternImage)
-        return LoadPattern(entry.file);
+        return LoadPattern(entry.file, owner);
     CVX_VornPatternFill pattern;
-    if (CVX_Image picture; !entry.GetImage(picture) || !pattern.SetFromPicture(picture))
+    if (CVX_Image picture; !entry.GetImage(picture) || !pattern.SetFromPicture(picture)) {
+        ShowUnreadableFile(owner, entry.file);
         return std::nullopt;
+    }
     pattern.source = PatternSource::Package;
     pattern.source_file = entry.file;
     return pattern;
@@ -53,10 +61,7 @@ private:
     void BindControls() override
     {
         view_.Create(*this, TakePlace(View));
-        view_.GetGrid().on_selection = [this] {
-            const CVX_VornFileEntry& chosen = *view_.GetGrid().GetSelected().front();
-            Take(LoadPattern(chosen), chosen.file);
-        };
+        view_.GetGrid().on_selection = [this] { Take(LoadPattern(*view_.GetGrid().GetSelected().front(), *this)); };
         view_.GetGrid().on_activate = [this] { OnCommand(IDOK, Notice::Clicked); };
         picture_.Attach(Picture, *this);
         Button(ChooseImage, [this] { OnChooseImage(); });
@@ -81,13 +86,13 @@ private:
         CVX_FileDialogParams params;
         SetImageFilters(params);
         if (const auto chosen = ChooseFilesToOpen(params, *this))
-            Take(LoadPattern(chosen->paths.front()), chosen->paths.front());
+            Take(LoadPattern(chosen->paths.front(), *this));
     }
 
-    void Take(std::optional<CVX_VornPatternFill> pattern, const CVX_FilePath& file)
+    void Take(std::optional<CVX_VornPatternFill> pattern)
     {
         if (!pattern)
-            return ShowUnreadableFile(*this, file);
+            return;
         pattern_ = std::move(pattern);
         ShowPattern();
     }
@@ -95,7 +100,7 @@ private:
     void ShowPattern()
     {
         picture_.SetBackgroundColor(CVX_VornColor::FromColorRef(pattern_ ? 0xFFFFFF : theme::Field));
-        if (CVX_Image image; pattern_ && pattern_->LoadPicture(image))
+        if (CVX_Image image; pattern_ && pattern_->LoadSwatch(image))
             picture_.SetImage(image);
         else
             picture_.ClearImage();
@@ -134,9 +139,9 @@ void FillSelectionWithPattern(CVX_VornWorkspaceUI& workspace, const CVX_VornFile
 {
     if (!workspace.GetCurrentPage())
         return;
-    const std::optional<CVX_VornPatternFill> pattern = LoadPattern(entry);
+    const std::optional<CVX_VornPatternFill> pattern = LoadPattern(entry, CVX_Window::GetActive());
     if (!pattern)
-        return ShowUnreadableFile(CVX_Window::GetActive(), entry.file);
+        return;
     workspace.NotifyTools();
     if (EditScope edit{workspace, text::Fill}) {
         edit.Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::Fill);

@@ -53,17 +53,6 @@ static ImportedDrawing PreparePictures(ImportedDrawing drawing)
 
 // ---- On the page ----
 
-// False after Cancel
-static bool ReadOnWorker(CVX_Window owner, const std::function<void()>& read)
-{
-    bool is_cancelled = false;
-    RunWorker({.parent = owner, .can_cancel = true}, [&](CVX_ProgressHUD&) {
-        read();
-        is_cancelled = IsCancelled();
-    });
-    return !is_cancelled;
-}
-
 static void ShowFailure(CVX_Window owner, const CVX_FilePath& file, ImportFailure failure)
 {
     const auto show = [&](TextId text) { ShowErrorMessageById(owner, text::Error, text, file.GetFileName()); };

@@ -71,8 +71,7 @@ bool SwatchButton::ShowPattern(const CVX_VornPatternFill& pattern)
     if (pattern_ && pattern_->Equals(pattern))
         return true;
     CVX_Image picture;
-    const int enough = std::max(GetWidth(), GetHeight()); // of a photograph
-    if (!(pattern.LoadImage(picture, enough) || pattern.LoadPicture(picture)) || picture.width < 1 || picture.height < 1)
+    if (!pattern.LoadSwatch(picture) || picture.width < 1 || picture.height < 1)
         return false;
     const double scale = std::min(1.0 * GetWidth() / picture.width, 1.0 * GetHeight() / picture.height);
     const auto fitted = [scale](int length) { return std::max(1, static_cast<int>(length * scale + 1e-6)); };

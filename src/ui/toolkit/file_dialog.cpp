@@ -15,6 +15,8 @@ bool DrawPreview(const std::wstring& path, HDC dc, SIZE room)
     const CVX_FilePath file(path);
     const std::unique_ptr<CVX_MediaImporter> importer = registry ? registry->CreateImporterFor(file) : nullptr;
     CVX_Image image;
+    if (importer)
+        importer->enough_pixels = std::max(room.cx, room.cy);
     if (!importer || !importer->Open(file) || !importer->ReadImage(image, 24))
         return false;
     image.Resize(room.cx, room.cy, true);

@@ -30,8 +30,9 @@ bool DrawFilePreview(const CVX_FilePath& file, CVX_GraphicsContext& surface, Dra
     if (type.uses.Has(FileUse::Preview))
         return DrawDrawing(file, surface, look);
     CVX_ImagePng picture;
-    if (!(type.kind == FileKind::Document ? CVX_VornVtelReader().ReadPreview(file, picture)
-                                          : PictureFiles::ImportPictureFile(file, picture)))
+    if (!(type.kind == FileKind::Document
+              ? CVX_VornVtelReader().ReadPreview(file, picture)
+              : PictureFiles::ImportPictureFile(file, picture, std::max(surface.Width(), surface.Height()))))
         return false;
     if (picture.width > surface.Width() || picture.height > surface.Height())
         picture.Resize(surface.Width(), surface.Height(), true);

@@ -1,8 +1,13 @@
-// What the user is told of a file that can't be read.
+// Files of the user's: they may be large, far away or damaged.
 #pragma once
 
 #include "foundation/file_path.h"
 #include "ui/toolkit/window.h"
+
+#include <functional>
+
+// With progress and Cancel, when it takes longer than a moment. False after Cancel.
+bool ReadOnWorker(CVX_Window owner, const std::function<void()>& read);
 
 // Its name, and the system's reason; when the system has none, the file is damaged or of an unknown kind.
 void ShowUnreadableFile(CVX_Window owner, const CVX_FilePath& file);

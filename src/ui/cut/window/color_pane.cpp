@@ -50,7 +50,7 @@ private:
             context.MoveTo({0, 0});
             context.LineTo({swatch_width, thumbnail_size});
             context.Stroke();
-        } else if (CVX_Image picture; group.pattern && group.pattern->LoadPicture(picture)) {
+        } else if (CVX_Image picture; group.pattern && group.pattern->LoadSwatch(picture)) {
             picture.Resize(swatch_width, thumbnail_size, false);
             context.DrawImage(picture, 0, 0);
         }
