@@ -2,6 +2,7 @@
 #include "document/objects/object_tree.h"
 #include "geometry/units.h"
 #include "operations/crop.h"
+#include "platform/system/cancel.h"
 #include "rendering/object_previews.h"
 #include "resources/dialogs/objects_and_pages.h"
 #include "resources/icons.h"
@@ -10,8 +11,9 @@
 #include "ui/design_dialogs/hint_pane.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"
 #include "ui/design_dialogs/previews/line_placing_preview.h"
-#include "ui/toolkit/cursors.h"
 #include "undo/project_history.h"
+
+#include <tuple>
 
 namespace {
 
@@ -229,34 +231,47 @@ private:
 
     bool Apply() override
     {
-        if (end == TilingEnd::PagesMade) {
-            MakeTilePages();
-        } else {
+        if (end != TilingEnd::PagesMade) {
             CopyTileSettings(Page().tiling, tiling_);
             HistoryOf(Page().GetProject()).MarkUnsaved();
+            return true;
         }
-        return true;
+        if (MakeTilePages())
+            return true;
+        end = TilingEnd::Done; // the dialog stays, and its OK means something else
+        return false;
     }
 
-    void MakeTilePages()
+    bool MakeTilePages() // false after Cancel
     {
-        const WaitCursor wait;
-        EditScope& edit = Edit(text::AddPage, Record::Items);
         const CVX_VornPage& source = Page();
         CVX_VornProject& project = source.GetProject();
-        int made = 0;
-        for (const CVX_VornTilingData_Tile& tile : tiling_.tiles) {
-            std::unique_ptr<CVX_VornPage> page = MakePageOfTile(source, GetTileArea(tiling_, tile));
-            if (!page)
-                continue;
-            page->SetName(CVX_WideBuffer(Format(ProgramText(text::Tile), ++made)));
+        auto counters = std::tie(project.next_page_id, project.page_name_number, project.page_color_index);
+        const std::tuple<int32_t, int32_t, int32_t> before = counters;
+        std::vector<std::unique_ptr<CVX_VornPage>> pages;
+        const bool finished = Compute([&] {
+            for (const CVX_VornTilingData_Tile& tile : tiling_.tiles) {
+                if (IsCancelled())
+                    break;
+                if (auto page = MakePageOfTile(source, GetTileArea(tiling_, tile)))
+                    pages.push_back(std::move(page));
+            }
+        });
+        if (!finished)
+            counters = before;
+        if (!finished || pages.empty())
+            return finished;
+
+        EditScope& edit = Edit(text::AddPage, Record::Items);
+        int number = 0;
+        for (std::unique_ptr<CVX_VornPage>& page : pages) {
+            page->SetName(CVX_WideBuffer(Format(ProgramText(text::Tile), ++number)));
             project.SetCurrentPage(&project.AddPage(std::move(page)));
             edit.Undo()->PageAdded(*project.GetCurrentPage());
         }
-        if (made == 0)
-            return edit.Discard();
         edit.MarkChanged();
         workspace_.OnPagesChanged();
+        return true;
     }
 
     CVX_VornTileSettings tiling_;
