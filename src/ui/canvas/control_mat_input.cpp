@@ -1,4 +1,5 @@
 // Mouse, keys and fingers on their way to the current tool; the stack of tools; the pop-up menus.
+#include "document/text/text.h"
 #include "resources/menus.h"
 #include "ui/canvas/canvas_pictures.h"
 #include "ui/canvas/control_mat.h"
@@ -343,7 +344,13 @@ bool CVX_VornControlMatUI::OnKeyDown(UINT key)
         LeavePreview();
         return true;
     }
-    FollowModifierKeys();
+    constexpr UINT text_keys[] = {VK_BACK, VK_DELETE, VK_RETURN, VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_HOME, VK_END};
+    const CVX_VornSelection* selection = workspace_.GetSelection();
+    const CVX_VornObjectGroupText* text = selection ? selection->GetSingleText() : nullptr;
+    if (text && text->editing && IsTextTool(GetBaseToolType()) && std::ranges::count(text_keys, key))
+        PopTemporaryTool(); // or Ctrl would make the key delete or move the whole text
+    else
+        FollowModifierKeys();
     if (key == VK_SPACE) {
         const bool scrolls = tool_type_ == Tool::Arrow || tool_type_ == Tool::ArrowNode || tool_type_ == Tool::Zoom ||
                              tool_type_ == Tool::ZoomOut;

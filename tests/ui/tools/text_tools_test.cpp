@@ -50,6 +50,19 @@ TEST_F(TextTools, WhatAnInputMethodIsAtMovesWithTheCaret)
     ExpectNothingStale();
 }
 
+TEST_F(TextTools, KeysWithCtrlAreAboutLettersToo)
+{
+    ClickAt({1, 2});
+    Type(L"hello");
+    Command(command::SelectAll);
+    Press(VK_END, MOD_CONTROL);
+    Type(L"y");
+    EXPECT_EQ(Text().GetString(), L"helloy");
+    Press(VK_BACK, MOD_CONTROL);
+    EXPECT_EQ(Text().GetString(), L"hello");
+    EXPECT_EQ(canvas.GetToolType(), Tool::Text);
+}
+
 TEST_F(TextTools, CopyCutAndPasteWorkOnTheMarkedLetters)
 {
     ClickAt({1, 2});
