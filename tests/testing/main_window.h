@@ -12,6 +12,7 @@
 
 #include <cairo.h>
 #include <gtest/gtest.h>
+#include <numbers>
 #include <set>
 #include <thread>
 
@@ -135,6 +136,30 @@ struct MainWindowTest : testing::Test, RunningProgram {
         }
         EXPECT_TRUE(rows.empty()) << when << ", from " << *columns.begin() << "," << *rows.begin() << " to "
                                   << *columns.rbegin() << "," << *rows.rbegin();
+    }
+
+    // Of more nodes than are drawn at once; around 2,2 inches
+    static ObjectPtr MakeIntricateDisc(COLORREF color)
+    {
+        constexpr int nodes = 30'000;
+        auto disc = std::make_unique<CVX_VornObjectShape>();
+        for (int i = 0; i < nodes; ++i) {
+            const double angle = i * 2 * std::numbers::pi / nodes;
+            disc->Path().LineTo(Point{200, 200} + Point{std::cos(angle), std::sin(angle)} * 90);
+        }
+        disc->Path().EndSubpath();
+        disc->UpdateBoundsFromPath();
+        disc->SetFillType(FillType::Color);
+        disc->SetFillColor(CVX_VornColor::FromColorRef(color));
+        return disc;
+    }
+    static void ExpectColorSoon(HWND control, int x, int y, COLORREF color) // other processes may have to draw it
+    {
+        for (int tries = 0; PixelAt(control, x, y) != color && tries < 5000; ++tries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            Advance(20);
+        }
+        EXPECT_EQ(PixelAt(control, x, y), color);
     }
 
     Design DescribeProject() const

@@ -81,24 +81,32 @@ void CVX_VornObject::DrawSelectionFrame(CVX_GraphicsContext& context, const CVX_
     DrawFitted(context, FitInto(GetBounds(), area), [&] { Draw(context, flags, fill, stroke); });
 }
 
+void DrawThumbnailFrame(CVX_GraphicsContext& context)
+{
+    const CVX_Rect frame = {0, 0, ThumbnailSize, ThumbnailSize};
+    cairo_set_line_width(context.Cairo(), 1);
+    context.FillRect(frame, 0xFFFFFF);
+    context.StrokeRect(frame, 0x000000);
+}
+
+void DrawIntoThumbnail(CVX_VornObject& object, CVX_GraphicsContext& context)
+{
+    CVX_VornPreviewList list;
+    CollectLeafObjectsOf(list.objects, object, false);
+    DrawObjectListPreview(list, context, {2, 2, ThumbnailSize - 2, ThumbnailSize - 2},
+                          DrawFills | DrawStrokes | DrawTranslucent);
+}
+
 CVX_GraphicsContext& CVX_VornObject::GetThumbnail()
 {
-    constexpr int ThumbnailSize = 26;
     std::unique_ptr<CVX_GraphicsContext>& thumbnail = NeedExtras().thumbnail;
     if (thumbnail && thumbnail->Surface() && (!thumbnail_dirty_ || !visible_)) // hidden ones keep their look
         return *thumbnail;
     if (!thumbnail)
         thumbnail = std::make_unique<CVX_GraphicsContext>();
     thumbnail->Create(ThumbnailSize, ThumbnailSize, SurfaceKind::Picture);
-    const CVX_Rect frame = {0, 0, ThumbnailSize, ThumbnailSize};
-    cairo_set_line_width(thumbnail->Cairo(), 1);
-    thumbnail->FillRect(frame, 0xFFFFFF);
-    thumbnail->StrokeRect(frame, 0x000000);
-
-    CVX_VornPreviewList list;
-    CollectLeafObjectsOf(list.objects, *this, false);
-    DrawObjectListPreview(list, *thumbnail, {2, 2, ThumbnailSize - 2, ThumbnailSize - 2},
-                          DrawFills | DrawStrokes | DrawTranslucent);
+    DrawThumbnailFrame(*thumbnail);
+    DrawIntoThumbnail(*this, *thumbnail);
     thumbnail_dirty_ = false;
     return *thumbnail;
 }

@@ -33,3 +33,8 @@ void CollectLeafObjects(ObjectLinks& out, const ObjectLinks& objects, bool inclu
 
 void DrawObjectListPreview(CVX_VornPreviewList& list, CVX_GraphicsContext& context, const CVX_Rect& area,
                            DrawFlags flags);
+
+// As the list of layers shows an object
+inline constexpr int ThumbnailSize = 26;
+void DrawThumbnailFrame(CVX_GraphicsContext& context);
+void DrawIntoThumbnail(CVX_VornObject& object, CVX_GraphicsContext& context);

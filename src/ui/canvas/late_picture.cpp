@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-namespace {
-
-bool TakeLong(const ObjectLinks& objects)
+bool TakeLongToDraw(const ObjectLinks& objects)
 {
     constexpr int soon_drawn = 20'000;
     int points = 0;
@@ -16,8 +14,6 @@ bool TakeLong(const ObjectLinks& objects)
     };
     return std::ranges::any_of(objects, [&](const CVX_VornObject* object) { return count(count, *object); });
 }
-
-} // namespace
 
 const CVX_GraphicsContext& LatePicture::Get(SIZE size, const ObjectLinks& objects,
                                             const KeptPicture::Drawing& draw_ground,
@@ -31,7 +27,7 @@ const CVX_GraphicsContext& LatePicture::Get(SIZE size, const ObjectLinks& object
         draw_ground(context);
         draw_objects(context);
     };
-    if (TakeLong(objects)) {
+    if (TakeLongToDraw(objects)) {
         picture_.FillBlank(draw_ground);
         if (picture_.DrawApart(draw)) {
             timer_.Repeat(look_again);

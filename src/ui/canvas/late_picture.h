@@ -5,6 +5,8 @@
 #include "ui/canvas/kept_picture.h"
 #include "ui/toolkit/timer.h"
 
+bool TakeLongToDraw(const ObjectLinks& objects);
+
 // Then other processes draw them as they are now, and the control shows meanwhile what it has shown.
 class LatePicture {
 public:

@@ -1,5 +1,6 @@
 #include "ui/panels/layers_list.h"
 
+#include "document/objects/preview_list.h"
 #include "foundation/language.h"
 #include "imaging/graphics_context.h"
 #include "resources/icons.h"
@@ -15,13 +16,22 @@
 #include "undo/undo_items.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace {
+
+uint64_t GetLookOfAll(const CVX_VornObject& object) // with what lies in it
+{
+    uint64_t look = object.GetLook();
+    for (const ObjectPtr& child : object.Children())
+        look = std::rotl(look, 5) * 0x9E3779B97F4A7C15 + GetLookOfAll(*child);
+    return look;
+}
 
 // Columns. Those from the thumbnail on are indented by the row's depth.
 constexpr int visible_left = 4, lock_left = 20, lock_right = 36, color_left = 40, color_right = 48, gutter_right = 56;
 constexpr int thumbnail_left = 60, triangle_left = 90, type_left = 106, name_left = 126;
-constexpr int indent = 16, icon_size = 16, thumbnail_size = 26;
+constexpr int indent = 16, icon_size = 16;
 constexpr int drop_left = 88, drag_threshold = 5;
 constexpr size_t thumbnails_kept = 10; // of rows that aren't seen
 
@@ -101,8 +111,8 @@ void LayersList::OnPaint(HDC dc)
     SelectObject(dc, GetDefaultFont());
     SetBkMode(dc, TRANSPARENT);
     SetTextColor(dc, black);
-    for (auto& [object, drawn] : thumbnails_)
-        drawn = false;
+    for (auto& [object, thumbnail] : thumbnails_)
+        thumbnail.is_seen = false;
     const ObjectLinks& rows = GetRows();
     for (int row = scroll_bar_.GetPos(), top = 0; row < std::ssize(rows) && top < GetHeight(); row++, top += row_height)
         DrawRow(dc, *rows[row], top);
@@ -150,14 +160,30 @@ void LayersList::DrawRow(HDC dc, CVX_VornObject& object, int top)
         theme::DrawFrame(dc, swatch, black);
     }
 
-    thumbnails_[&object] = true;
-    object.GetThumbnail().BlitToDC(0, 0, dc, thumbnail_left + shift, top + 3, thumbnail_size, thumbnail_size);
+    GetThumbnail(object).BlitToDC(0, 0, dc, thumbnail_left + shift, top + 3, ThumbnailSize, ThumbnailSize);
     if (IsListContainer(object))
         draw_icon(object.expanded ? icon::Expanded : icon::Collapsed, triangle_left + shift);
     draw_icon(TypeIconOf(object), type_left + shift);
     DrawTextW(dc, TranslateName(object.name.ToStdString()),
               RECT{name_left + shift, top, std::max(width - 2, name_left + shift), bottom},
               DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+}
+
+const CVX_GraphicsContext& LayersList::GetThumbnail(CVX_VornObject& object)
+{
+    Thumbnail& thumbnail = thumbnails_[&object];
+    thumbnail.is_seen = true;
+    if (!TakeLongToDraw({&object})) {
+        thumbnail.late = nullptr;
+        return object.GetThumbnail();
+    }
+    if (!thumbnail.late)
+        thumbnail.late = std::make_unique<LatePicture>(*this);
+    const uint64_t look = object.IsVisible() ? GetLookOfAll(object) : thumbnail.look; // hidden ones keep theirs
+    if (std::exchange(thumbnail.look, look) != look)
+        thumbnail.late->MarkStale();
+    return thumbnail.late->Get({ThumbnailSize, ThumbnailSize}, {&object}, DrawThumbnailFrame,
+                               [&](CVX_GraphicsContext& context) { DrawIntoThumbnail(object, context); });
 }
 
 void LayersList::DrawDropIndicator(HDC dc) const
@@ -173,9 +199,10 @@ void LayersList::TrimThumbnails()
 {
     size_t unseen = 0;
     std::erase_if(thumbnails_, [&](const auto& entry) {
-        if (entry.second || ++unseen <= thumbnails_kept)
+        if (entry.second.is_seen || ++unseen <= thumbnails_kept)
             return false;
-        entry.first->GetThumbnail().Release();
+        if (!entry.second.late)
+            entry.first->GetThumbnail().Release();
         return true;
     });
 }

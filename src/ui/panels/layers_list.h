@@ -1,6 +1,7 @@
 // The list of layers: it selects, hides, locks, opens and closes them, and moves them by dragging.
 #pragma once
 
+#include "ui/canvas/late_picture.h"
 #include "ui/panels/layer_rows.h"
 #include "ui/panels/section.h"
 #include "ui/toolkit/controls/scroll_bar.h"
@@ -29,6 +30,7 @@ private:
 
     void OnPaint(HDC dc) override;
     void DrawRow(HDC dc, CVX_VornObject& object, int top);
+    const CVX_GraphicsContext& GetThumbnail(CVX_VornObject& object);
     void DrawDropIndicator(HDC dc) const;
     void TrimThumbnails();
 
@@ -51,7 +53,12 @@ private:
 
     ObjectLinks rows_;
     bool rows_stale_ = true;
-    std::unordered_map<CVX_VornObject*, bool> thumbnails_; // who has one, and whether it was drawn last time
+    struct Thumbnail {
+        bool is_seen = false;              // it was drawn last time
+        std::unique_ptr<LatePicture> late; // of an intricate object; the others keep theirs
+        uint64_t look = 0;                 // of what that shows
+    };
+    std::unordered_map<CVX_VornObject*, Thumbnail> thumbnails_;
 
     DragState drag_state_ = DragState::Idle;
     CVX_VornObject* pressed_ = nullptr;

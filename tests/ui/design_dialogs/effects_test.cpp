@@ -409,33 +409,11 @@ TEST_F(EffectDialogs, TheMirrorsOutputIsWhatOkMakesOfAPartOfATurnedGroup)
 
 TEST_F(EffectDialogs, PreviewsShowWhatIsIntricateAsSoonAsItIsDrawn)
 {
-    constexpr int nodes = 30'000;
-    ShapePtr disc = std::make_unique<CVX_VornObjectShape>();
-    for (int i = 0; i < nodes; ++i)
-        disc->Path().LineTo(Point{200, 200} + Point{std::cos(i * 6.2831 / nodes), std::sin(i * 6.2831 / nodes)} * 90);
-    disc->Path().EndSubpath();
-    disc->UpdateBoundsFromPath();
-    disc->SetFillType(FillType::Color);
-    disc->SetFillColor(CVX_VornColor::FromColorRef(RGB(255, 0, 0)));
-    Select({window.AddObject(std::move(disc))});
+    Select({window.AddObject(MakeIntricateDisc(RGB(255, 0, 0)))});
     InDialog(command::SymmetricalMirror, [&] {
-        const RECT window_area = GetWindowRect(dialog), preview = GetWindowRect(Item(2312));
-        const auto is_shown = [&] {
-            cairo_surface_t* picture = Picture(dialog);
-            cairo_surface_flush(picture);
-            const double fineness = cairo_image_surface_get_width(picture) / double(window_area.Width());
-            const auto pixel = [&](int at, int from) { return static_cast<int>((at - from) * fineness); };
-            const uint8_t* middle =
-                cairo_image_surface_get_data(picture) +
-                pixel((preview.top + preview.bottom) / 2, window_area.top) * cairo_image_surface_get_stride(picture) +
-                4 * pixel(preview.left + preview.Width() / 3, window_area.left);
-            return middle[2] == 255 && middle[1] == 0;
-        };
-        for (int tries = 0; !is_shown() && tries < 5000; ++tries) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-            Advance(20);
-        }
-        EXPECT_TRUE(is_shown());
+        const HWND preview = Item(2312);
+        const CVX_Rect area = GetClientRect(preview);
+        ExpectColorSoon(preview, area.right / 3, area.bottom / 2, RGB(255, 0, 0));
     });
 }
 

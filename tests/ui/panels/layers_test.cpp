@@ -200,3 +200,13 @@ TEST_F(LayersList, PropertiesChangeOnlyWhatTheUserChanged)
     EXPECT_TRUE(!Layers()[0]->IsVisible() && Layers()[1]->IsVisible());
     EXPECT_NE(Layers()[1]->GetLayerColor().ToColorRef(), RGB(1, 2, 3));
 }
+
+TEST_F(LayersList, ShowsWhatIsIntricateAsSoonAsItIsDrawn)
+{
+    constexpr int x = 73, y = 16; // in the middle of the first thumbnail
+    CVX_VornObject& disc = *window.AddObject(MakeIntricateDisc(RGB(255, 0, 0)));
+    ExpectColorSoon(list, x, y, RGB(255, 0, 0));
+    disc.SetFillColor(CVX_VornColor::FromColorRef(RGB(0, 0, 255)));
+    window.UpdateTextObjects();
+    ExpectColorSoon(list, x, y, RGB(0, 0, 255));
+}
