@@ -298,6 +298,20 @@ TEST(HpglJob, ThePassesOfTheKnkForceGoDeeperWithTheSecondHead)
                                      "dp=310;dp=325;" + line + "dp=310;dp=340;" + line + "U 0,0;");
 }
 
+TEST(HpglJob, ASmallHoleHasNoCorners)
+{
+    CutterRig rig(L"quorvanta");
+    rig.tool().offset = rig.tool().overcut = 0;
+    rig.AddCircle({2, 2}, 1.5 / 25.4);
+    const Polylines cuts = Cut(rig).cuts;
+    ASSERT_EQ(cuts.size(), 1u);
+    for (size_t i = 2; i < cuts[0].size(); ++i) {
+        const Point before = Normalized(cuts[0][i - 1] - cuts[0][i - 2]),
+                    after = Normalized(cuts[0][i] - cuts[0][i - 1]);
+        EXPECT_GT(Dot(before, after), 0.9) << "25 degrees";
+    }
+}
+
 TEST(HpglJob, APerforationIsDots)
 {
     CutterRig rig(L"quorvanta");
