@@ -10,6 +10,7 @@ namespace {
 
 struct Letter {
     CVX_VornObject* object;
+    Bounds bounds;
     std::vector<std::vector<Point>> outlines; // when they are first needed
 };
 
@@ -43,8 +44,6 @@ void NeedOutlines(Letter& letter)
 
 bool OutlinesCross(Letter& a, Letter& b)
 {
-    if (!a.object->GetBounds().Overlaps(b.object->GetBounds()))
-        return false;
     NeedOutlines(a);
     NeedOutlines(b);
     for (const std::vector<Point>& first : a.outlines) {
@@ -71,11 +70,12 @@ std::vector<ObjectLinks> FindJoinedLetters(const ObjectLinks& objects)
     for (CVX_VornObject* object : objects) {
         if (!MayJoin(*object))
             continue;
-        std::vector<Letter> word = {{object, {}}};
+        std::vector<Letter> word = {{object, object->GetBounds(), {}}};
         std::vector<std::vector<Letter>>& words = words_of[object->GetParent()];
         std::erase_if(words, [&](std::vector<Letter>& other) {
             const bool joins = std::ranges::any_of(other, [&](Letter& letter) {
-                return LookAlike(*letter.object, *object) && OutlinesCross(letter, word.back());
+                return letter.bounds.Overlaps(word.back().bounds) && LookAlike(*letter.object, *object) &&
+                       OutlinesCross(letter, word.back());
             });
             if (joins)
                 word.insert(word.begin(), std::move_iterator(other.begin()), std::move_iterator(other.end()));
