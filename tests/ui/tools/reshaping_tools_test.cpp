@@ -75,6 +75,27 @@ TEST_F(Reshaping, AFilledHalfIsAnAreaForThePointerAndTheEraser)
     EXPECT_EQ(ColorAt(along_the_cut), 0x0000FFu);
 }
 
+TEST_F(Reshaping, PicturesAreErasedAndCutAsWhatTheyShow)
+{
+    constexpr uint32_t gray = 0x5A5A5A;
+    CVX_Image pixels;
+    pixels.Allocate(192, 192, 24);
+    std::fill(pixels.pixels.begin(), pixels.pixels.end(), uint8_t(gray & 255));
+    auto picture = std::make_unique<CVX_VornObjectImage>();
+    picture->SetPicture(pixels, WriteSideFiles | TakePictureSize);
+    picture->Translate(5, 2, StoreMatrix);
+    window.AddObject(std::move(picture));
+
+    Use(Tool::Erase);
+    ExpectUndoable([&] { DragAlong({5.5, 2.7}, {6.5, 2.7}); });
+    EXPECT_EQ(ColorAt(At({6.2, 2.7})), 0xFFFFFFu);
+    EXPECT_EQ(ColorAt(At({6, 3.6})), gray);
+    Use(Tool::Cut);
+    ExpectUndoable([&] { DragAlong({6, 1}, {6, 5}); });
+    EXPECT_EQ(Layers().back()->Children().size(), 2u);
+    EXPECT_EQ(ColorAt(At({5.5, 3.6})), gray);
+}
+
 TEST_F(Reshaping, CropWaitsForEnter)
 {
     Use(Tool::Crop);
