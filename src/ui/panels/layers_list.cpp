@@ -103,6 +103,25 @@ void LayersList::ScrollBy(int rows)
         Invalidate();
 }
 
+// A closed folder stands for what lies in it: all that is selected after Select All.
+static bool IsMarked(const CVX_VornObject& object)
+{
+    const auto is_marked = [](const ObjectPtr& child) { return IsMarked(*child); };
+    return object.IsSelected() || (IsListContainer(object) && !object.expanded && !object.Children().empty() &&
+                                   std::ranges::all_of(object.Children(), is_marked));
+}
+
+void LayersList::ScrollToSelection()
+{
+    const ObjectLinks& rows = GetRows();
+    const auto is_marked = [](const CVX_VornObject* object) { return IsMarked(*object); };
+    const auto first = rows.begin() + std::min<ptrdiff_t>(scroll_bar_.GetPos(), std::ssize(rows));
+    const auto end = first + std::min<ptrdiff_t>(std::max(GetHeight() / row_height, 1), rows.end() - first);
+    const auto marked = std::ranges::find_if(rows, is_marked);
+    if (marked != rows.end() && std::none_of(first, end, is_marked))
+        ScrollBy(static_cast<int>(marked - first));
+}
+
 // ---- Drawing ----
 
 void LayersList::OnPaint(HDC dc)
@@ -119,14 +138,6 @@ void LayersList::OnPaint(HDC dc)
     if (drag_state_ == DragState::Dragging)
         DrawDropIndicator(dc);
     TrimThumbnails();
-}
-
-// A closed folder stands for what lies in it: all that is selected after Select All.
-static bool IsMarked(const CVX_VornObject& object)
-{
-    const auto is_marked = [](const ObjectPtr& child) { return IsMarked(*child); };
-    return object.IsSelected() || (IsListContainer(object) && !object.expanded && !object.Children().empty() &&
-                                   std::ranges::all_of(object.Children(), is_marked));
 }
 
 void LayersList::DrawRow(HDC dc, CVX_VornObject& object, int top)

@@ -20,6 +20,7 @@ public:
     void MarkRowsStale();
     void Refresh(); // the scroll range and the picture
     void ScrollBy(int rows);
+    void ScrollToSelection(); // unless some of it is in view
 
 private:
     enum class DragState { Idle, Pressed, Dragging };

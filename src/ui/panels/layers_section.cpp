@@ -40,6 +40,8 @@ private:
         if (IsTyping() && !changes.Has(Change::Project))
             return refresh_timer_.Once(typing_pause); // a long text takes a while to draw, and would hold up each key
         list_.Refresh();
+        if (changes.Has(Change::SelectionAnnounced))
+            list_.ScrollToSelection();
     }
 
     bool IsTyping() const

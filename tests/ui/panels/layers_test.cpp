@@ -133,6 +133,10 @@ TEST_F(LayersList, ScrollsByRowsAndForgetsWhatIsDeleted)
         TurnWheel(list, 100, 50, -1);
     ClickRow(GetClientRect(list).bottom / 32 - 1);
     EXPECT_TRUE(Selection().Contains(Layers().front().get()));
+    Select({Layers().back().get()}); // on the mat
+    ClickRow(0);
+    EXPECT_TRUE(Selection().Contains(Layers().back().get())) << "its row has come into view";
+    Advance(1000); // or the next press is a double click
     Command(command::SelectAll);
     PressMouse(list, 220, 16);
     Page().ResetRoot();
