@@ -1,5 +1,6 @@
 #include "document/effects/effect_settings.h"
 #include "document/effects/polygons.h"
+#include "platform/system/cancel.h"
 
 #include <numbers>
 
@@ -7,10 +8,11 @@ namespace {
 
 // The settings come from documents. An object that would get more lines than this gets none.
 constexpr double MaximumLines = 100000;
+constexpr size_t MaximumPieces = 500000; // into which the outline cuts them
 constexpr int32_t MaximumCrosshatches = 360;
 
-// Adds the lines of one direction that lie in the area, one after the other.
-void AppendHatchLines(const CVX_LineFillSettings& settings, double angle, const Bounds& bounds,
+// Adds the lines of one direction that lie in the area, one after the other. False for too many, and after Cancel.
+bool AppendHatchLines(const CVX_LineFillSettings& settings, double angle, const Bounds& bounds,
                       const ClipperLib::Paths& area, CVX_VornPathList& out)
 {
     const double distance = settings.Spacing * InternalUnitsFactor;
@@ -39,6 +41,8 @@ void AppendHatchLines(const CVX_LineFillSettings& settings, double angle, const 
         for (size_t i = 0; i < polygon.size(); ++i) {
             const Point from = corner(i), to = corner((i + 1) % polygon.size());
             const auto [begin, end] = std::minmax({next_line(from), next_line(to)});
+            if (crossings.size() > 2 * MaximumPieces || IsCancelled())
+                return false;
             for (int line = begin; line < end; ++line) {
                 const double height = first + line * distance;
                 const double part = (height - Dot(from - center, across)) / Dot(to - from, across);
@@ -49,6 +53,8 @@ void AppendHatchLines(const CVX_LineFillSettings& settings, double angle, const 
     std::ranges::sort(crossings);
 
     for (size_t i = 0; i + 1 < crossings.size(); i += 2) { // in and out again
+        if (IsCancelled())
+            return false;
         const auto [line, place] = crossings[i];
         const Point start = center + (first + line * distance) * across;
         if (place == crossings[i + 1].place)
@@ -57,6 +63,7 @@ void AppendHatchLines(const CVX_LineFillSettings& settings, double angle, const 
         out.LineTo(start + direction(line) * crossings[i + 1].place * along);
     }
     out.EndSubpath();
+    return true;
 }
 
 } // namespace
@@ -71,8 +78,11 @@ ShapePtr CVX_LineFillSettings::MakeLineFill(CVX_VornObject& object) const
 
     auto lines = std::make_unique<CVX_VornObjectShape>();
     const ClipperLib::Paths area = CloseNearlyClosed(ObjectToPolygons(object, {})).closed;
-    for (int i = 0; i <= CrosshatchCount; ++i)
-        AppendHatchLines(*this, Angle + i * 180.0 / (CrosshatchCount + 1), bounds, area, lines->Path());
+    for (int i = 0; i <= CrosshatchCount; ++i) {
+        if (!AppendHatchLines(*this, Angle + i * 180.0 / (CrosshatchCount + 1), bounds, area, lines->Path()) ||
+            lines->Path().Subpaths().size() > MaximumPieces)
+            return nullptr;
+    }
     if (lines->Path().Subpaths().empty())
         return nullptr;
     if (KeepOriginal)

@@ -262,6 +262,21 @@ TEST(LineFills, CrossTheirObjectAtEqualDistances)
     }
 }
 
+TEST(LineFills, GiveUpWhenACombWouldCutThemIntoMillions)
+{
+    CVX_VornObjectShape comb;
+    constexpr int teeth = 3000;
+    for (int i = 0; i <= 2 * teeth; ++i)
+        comb.Path().LineTo({i * 0.5, i % 2 * 1000.0});
+    comb.Path().EndSubpath();
+    comb.UpdateBoundsFromPath();
+    for (const auto& [spacing, is_filled] : {std::pair{1.0, true}, {0.02, false}}) {
+        const CVX_LineFillSettings settings = {.Spacing = spacing};
+        comb.SetLineFillSettings(&settings, true);
+        EXPECT_EQ(comb.GetGeneratedChild() != nullptr, is_filled);
+    }
+}
+
 TEST(LineFills, LeaveTheStyleThatTheirObjectGetsLater)
 {
     const auto square = MakeRectangle(1, 1, 1, 1);
