@@ -204,6 +204,7 @@ double GetOvercut(const CVX_VornCutterSettingsToolData* tool)
 
 ContourRests RemoveDoubleLines(const std::vector<const Entry*>& order)
 {
+    std::unordered_map<const Entry*, size_t> inner; // contours, by their entries
     std::vector<const Entry*> ways;
     std::vector<size_t> places;
     std::vector<ContourInOrder> contours;
@@ -216,6 +217,12 @@ ContourRests RemoveDoubleLines(const std::vector<const Entry*>& order)
         places.push_back(place);
         if (way == ways.end())
             ways.push_back(order[place]);
+        if (order[place]->inner)
+            inner[order[place]] = contours.size() - 1;
+        for (const Entry* child : order[place]->children) {
+            if (const auto found = inner.find(child); found != inner.end())
+                contours[found->second].around = contours.size() - 1;
+        }
     }
     ContourRests rests;
     for (auto& [index, rest] : RemoveDoubleLines(contours))

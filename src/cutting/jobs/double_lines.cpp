@@ -183,13 +183,23 @@ void MarkDoubles(Lines& lines, const std::vector<ContourInOrder>& contours)
         if (i == 0 || places[i - 1].cell != places[i].cell)
             kept.clear();
         Line& line = lines[places[i].line];
+        const ContourInOrder& contour = contours[line.contour];
         const auto repeats = [&](uint32_t other) {
-            return contours[lines[other].contour].way == contours[line.contour].way && IsSameLine(lines[other], line);
+            return contours[lines[other].contour].way == contour.way && lines[other].contour <= contour.around &&
+                   IsSameLine(lines[other], line);
         };
         line.doubled = line.doubled || std::ranges::any_of(kept, repeats);
         if (!line.doubled)
             kept.push_back(places[i].line);
     }
+}
+
+// Of a closed contour: else a piece would end where the contour happens to start.
+void BeginWithDouble(Lines& lines)
+{
+    const auto meets_double = [](const Line& a, const Line& b) { return !a.doubled && b.doubled; };
+    if (const auto last = std::ranges::adjacent_find(lines, meets_double); last != lines.end())
+        std::ranges::rotate(lines, last + 1);
 }
 
 void KeepShortDoubles(Lines& lines)
@@ -289,11 +299,11 @@ ContourRests RemoveDoubleLines(const std::vector<ContourInOrder>& contours)
             rests[index];
             continue;
         }
-        // A closed contour begins where a common line does, or a piece would end where the contour happens to start.
-        const auto meets_double = [](const Line& a, const Line& b) { return !a.doubled && b.doubled; };
-        if (const auto last = std::ranges::adjacent_find(own, meets_double); contour.closed && last != own.end())
-            std::ranges::rotate(own, last + 1);
+        if (contour.closed)
+            BeginWithDouble(own);
         KeepShortDoubles(own);
+        if (contour.closed)
+            BeginWithDouble(own);
         if (!contour.pierce && std::ranges::any_of(own, &Line::doubled)) // dots do no harm to each other
             rests[index] = MakeRest(contours[index], own);
     }

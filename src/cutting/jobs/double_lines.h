@@ -8,8 +8,9 @@
 
 struct ContourInOrder {
     const CVX_VornSubpath* contour;
-    int way;            // in which it is cut: only contours of the same way share their lines
-    double overcut = 0; // in internal units: a rest grows by so much along the common lines, to come loose
+    int way;                  // in which it is cut: only contours of the same way share their lines
+    double overcut = 0;       // in internal units: a rest grows by so much along the common lines, to come loose
+    size_t around = SIZE_MAX; // the index of the outline that it lies in, which must find it finished
 };
 
 // What is left to cut of the contours, by their index, where others repeat their lines. Contours that aren't in the

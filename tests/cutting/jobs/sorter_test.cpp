@@ -235,6 +235,18 @@ TEST_F(Sorter, AnOutlineIsFinishedAfterWhatLiesInsideThoughACopyLiesOnIt)
     }
 }
 
+TEST_F(Sorter, WhatLiesInsideAnOutlineLeavesNoLineToWhatComesAfterIt)
+{
+    Add(root, MakeRectangle(1, 1, 4, 4));
+    Add(root, MakeRectangle(2, 2, 1, 1));
+    Add(root, MakeRectangle(3, 2, 4, 1)); // has a side of the one inside
+    const Recorder cut = Cut();
+    ASSERT_EQ(cut.strokes.size(), 3u);
+    EXPECT_NEAR(cut.strokes[0].bounds.Width(), 1, 1e-3);
+    EXPECT_NEAR(cut.strokes[0].length, 4, 1e-3);
+    EXPECT_NEAR(cut.strokes[1].bounds.Width(), 4, 1e-3);
+}
+
 TEST_F(Sorter, ModeFollowsTheOriginAndTheMat)
 {
     const auto mode_of = [&](CutOrder order, MatOrientation orientation) {
