@@ -8,6 +8,7 @@
 #include "imaging/filters/neighborhood_filters.h"
 #include "imaging/filters/point_filters.h"
 #include "imaging/filters/quantizer.h"
+#include "operations/tracing/mixed_colors.h"
 #include "operations/tracing/tracer.h"
 
 #include <algorithm>
@@ -53,7 +54,10 @@ bool ReduceColors(const CVX_Image& image, const CVX_TraceParams& params, CVX_Ima
     if (params.mode == TraceMode::ColorLayers) {
         CVX_ImageFilterQuantize2 filter;
         filter.colors = params.colourCount;
-        return filter.ApplyTo(image, out);
+        if (!filter.ApplyTo(image, out))
+            return false;
+        MergeMixedColors(image, out);
+        return true;
     }
     if (params.mode == TraceMode::SingleColor) {
         CVX_ImageFilterClosestColor filter;

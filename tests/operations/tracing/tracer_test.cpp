@@ -1,6 +1,7 @@
 #include "formats/svg/importer.h"
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
+#include "operations/tracing/picture_trace.h"
 #include "operations/tracing/tracer.h"
 #include "testing/disk.h"
 
@@ -151,6 +152,42 @@ TEST(Tracing, ColorLayers)
     EXPECT_EQ(CVX_TraceBitmap4Color().Trace(image, file, params), Traced);
     EXPECT_NE(file.ReadAll()->find("fill:#C8C8C8;stroke:#C8C8C8;"), std::string::npos);
     EXPECT_EQ(CVX_VornObjectImporterSvg().Import(file)->GetChild(0)->Children().size(), 2u);
+}
+
+TEST(Tracing, AScanInTwoColorsBecomesTwoLayers)
+{
+    CVX_GraphicsContext context;
+    context.Create(300, 200, SurfaceKind::Picture);
+    context.FillAll(0xECF3F6);
+    cairo_t* cairo = context.Cairo();
+    cairo_arc(cairo, 80.3, 90.6, 60, 0, 2 * M_PI);
+    context.SetSourceRgb(0x2D1EBE);
+    cairo_fill(cairo);
+    context.SetSourceRgb(0x181619);
+    cairo_arc(cairo, 220.4, 80.2, 50, 0, 2 * M_PI);
+    cairo_fill(cairo);
+    cairo_set_line_width(cairo, 2.5); // as thin as lettering
+    for (int i = 0; i < 12; ++i) {
+        cairo_move_to(cairo, 20.3 + 20 * i, 170);
+        cairo_line_to(cairo, 27.3 + 20 * i, 190);
+    }
+    cairo_stroke(cairo);
+    CVX_Image scan;
+    ASSERT_TRUE(context.CopyToImage(scan));
+    uint32_t state = 1;
+    for (uint8_t& each : scan.pixels) // noise
+        each = static_cast<uint8_t>(std::clamp<int>(each + ((state = state * 1664525 + 1013904223) >> 29) - 4, 0, 255));
+
+    CVX_TraceParams params;
+    params.mode = TraceMode::ColorLayers;
+    params.stackLayers = false;
+    const std::atomic<bool> stop = false;
+    const PictureTrace traced = TracePicture(scan, params, {}, stop);
+    ASSERT_TRUE(traced.outlines);
+    EXPECT_EQ(traced.palette.size(), 3u) << "with the paper";
+    ASSERT_EQ(traced.outlines->Children().size(), 2u);
+    EXPECT_EQ(traced.outlines->GetChild(0)->CountSubpaths(false) + traced.outlines->GetChild(1)->CountSubpaths(false),
+              14);
 }
 
 TEST(Tracing, SvgText)
