@@ -85,13 +85,17 @@ std::string LongValues::MakeMark()
     }
     if (marks_start_.empty())
         marks_start_ = "[" + std::to_string(std::random_device()()) + std::to_string(std::random_device()()) + ":";
+    ++made_;
     return marks_start_ + std::to_string(known - values_.begin());
 }
 
-std::optional<std::string_view> LongValues::Find(std::string_view mark) const
+std::optional<std::string_view> LongValues::Find(std::string_view mark)
 {
     size_t number = values_.size();
     if (!marks_start_.empty() && mark.starts_with(marks_start_))
         std::from_chars(mark.data() + marks_start_.size(), mark.data() + mark.size(), number);
-    return number < values_.size() ? std::optional(values_[number]) : std::nullopt;
+    if (number >= values_.size())
+        return std::nullopt;
+    ++found_;
+    return values_[number];
 }

@@ -12,9 +12,10 @@ class LongValues {
 public:
     explicit LongValues(std::pmr::memory_resource& room) : room_(room) {} // in which the values stay
 
-    std::string Shorten(std::string_view text); // the next part of a document, as the library gets it
-    std::string End();                          // what was still kept back
-    std::optional<std::string_view> Find(std::string_view mark) const; // followed by a NUL
+    std::string Shorten(std::string_view text);                  // the next part of a document, as the library gets it
+    std::string End();                                           // what was still kept back
+    std::optional<std::string_view> Find(std::string_view mark); // followed by a NUL
+    bool HasLost() const { return made_ > found_; }              // a mark stands in something else than an attribute
 
 private:
     size_t FindStart(std::string_view text) const;
@@ -23,6 +24,7 @@ private:
     std::pmr::memory_resource& room_;
     std::vector<std::string_view> values_;
     std::string marks_start_; // as no document has it
+    size_t made_ = 0, found_ = 0;
     bool in_value_ = false;
     std::string value_; // so far
     char last_ = 0;     // character of the part before

@@ -18,6 +18,7 @@
 #include <string_view>
 #include <unistd.h>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -253,10 +254,12 @@ void CVX_XmlReader::Free::operator()(xmlDoc* document) const
     xmlFreeDoc(document);
 }
 
-// `read` returns the next part of the text, which is empty at the end; nothing after an error.
+// `read` returns the next part of the text, which is empty at the end; nothing after an error. A copy of it begins
+// anew.
 template<class Read>
-bool CVX_XmlReader::Parse(Read read)
+bool CVX_XmlReader::Parse(Read read, bool shortens)
 {
+    const Read read_again = read;
     struct Source {
         // Fills a buffer and returns how much there was for it
         int Fill(char* buffer, int size)
@@ -266,7 +269,7 @@ bool CVX_XmlReader::Parse(Read read)
                 if (!part)
                     return -1;
                 has_ended = part->empty();
-                text = has_ended ? values.End() : values.Shorten(*part);
+                text = has_ended ? values.End() : shortens ? values.Shorten(*part) : std::string(*part);
                 at = 0;
             }
             const size_t count = text.copy(buffer, size, at);
@@ -276,6 +279,7 @@ bool CVX_XmlReader::Parse(Read read)
 
         Read& read;
         LongValues& values;
+        const bool shortens;
         xmlParserCtxtPtr context;
         std::string text = {};
         size_t at = 0;
@@ -294,7 +298,7 @@ bool CVX_XmlReader::Parse(Read read)
     context->sax->externalSubset = OnDeclarationsEnd;
     context->sax->getParameterEntity = OnParameterEntity;
     context->sax->startElementNs = OnStart;
-    Source source{read, reading.long_values, context};
+    Source source{read, reading.long_values, shortens, context};
     const auto read_on = [](void* from, char* buffer, int size) -> int {
         auto& document = *static_cast<Source*>(from);
         const xmlParserCtxtPtr parser = document.context;
@@ -305,6 +309,8 @@ bool CVX_XmlReader::Parse(Read read)
     };
     document_.reset(xmlCtxtReadIO(context, read_on, nullptr, &source, nullptr, nullptr, options));
     xmlFreeParserCtxt(context);
+    if (document_ && reading.long_values.HasLost())
+        return Parse(read_again, false);
     if (document_ &&
         !(xmlDocGetRootElement(document_.get()) && UsesEntitiesSparingly(document_.get(), reading.attribute_text)))
         document_.reset();
@@ -318,7 +324,9 @@ bool CVX_XmlReader::Open(const CVX_FilePath& path)
     if (file < 0)
         return false;
     std::vector<char> block(part_size);
-    const bool parsed = Parse([&]() -> std::optional<std::string_view> {
+    const bool parsed = Parse([&, is_start = true]() mutable -> std::optional<std::string_view> {
+        if (std::exchange(is_start, false))
+            lseek(file, 0, SEEK_SET);
         const ssize_t count = read(file, block.data(), block.size());
         if (count < 0)
             return std::nullopt;

@@ -34,7 +34,7 @@ private:
         void operator()(_xmlDoc* document) const;
     };
     template<class Read>
-    bool Parse(Read read);
+    bool Parse(Read read, bool shortens = true);
 
     DocumentType type_;
     std::pmr::monotonic_buffer_resource attributes_; // of all elements

@@ -206,6 +206,19 @@ TEST(XmlReader, KeepsLongValuesAsTheyAre)
     }
 }
 
+TEST(XmlReader, KeepsLongValuesThatAreNoAttributes)
+{
+    const std::string value = "=\"" + std::string(70'000, 'A') + "\"";
+    const std::wstring expected(value.begin(), value.end());
+    EXPECT_EQ(TextOf("<r><![CDATA[<i d" + value + "/>]]></r>"), L"<i d" + expected + L"/>");
+    EXPECT_EQ(TextOf("<r><i d" + value + "/>d" + value + "</r>"), L"d" + expected);
+    CVX_XmlReader reader;
+    CVX_XmlNode attribute;
+    ASSERT_TRUE(reader.OpenMemory("<r a='d" + value + "'/>"));
+    ASSERT_TRUE(reader.GetRoot().GetAttribute("a", attribute));
+    EXPECT_EQ(attribute.GetUtf8(), "d" + value);
+}
+
 TEST(XmlReader, RefusesDocumentsThatGrowWhenRead)
 {
     std::string nested = "<!ENTITY e0 '0123456789'>", parameters = "<!ENTITY % p0 '<!--x-->'>";
