@@ -85,7 +85,7 @@ public:
 
     void OnMouseDown(const Pointer& pointer) override
     {
-        click_keys_.reset();
+        click_.reset();
         if (const std::optional<Grip> grip = FindGripAt(pointer)) {
             if (grip->role != Role::None)
                 BeginTransformDrag(pointer.at, *grip);
@@ -93,7 +93,7 @@ public:
         }
         CVX_VornObject* object = FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly);
         if (object && Selection().Contains(object)) {
-            click_keys_ = pointer.keys;
+            click_ = pointer;
         } else {
             const bool had_any = !Selection().IsEmpty();
             if (!object || !(pointer.keys & MK_SHIFT))
@@ -126,8 +126,8 @@ public:
         if (Drag().started && grip_.role == Role::Move && canvas_.IsAltDown())
             LeaveCopies();
         FinishTransformDrag();
-        if (click_keys_ && !Drag().started)
-            ClickOnSelection(pointer.at, *click_keys_);
+        if (click_ && !Drag().started)
+            ClickOnSelection(*click_);
         Hover(pointer);
     }
 
@@ -247,10 +247,10 @@ private:
         return front ? front : pressed;
     }
 
-    void ClickOnSelection(Point at, UINT keys)
+    void ClickOnSelection(const Pointer& press)
     {
-        CVX_VornObject* object = FindClickedObject(at);
-        if (!(keys & MK_SHIFT))
+        CVX_VornObject* object = FindClickedObject(press.at);
+        if (!(press.keys & MK_SHIFT))
             Selection().Clear();
         Selection().AddObject(object, true);
         Workspace().UpdateTextObjects();
@@ -353,8 +353,8 @@ private:
     std::optional<TransformFeedback> transform_;
     Grip grip_;
     Bounds ink_before_;
-    std::wstring tool_name_;         // whose place in the status bar the readout takes
-    std::optional<UINT> click_keys_; // of a press on a selected object
+    std::wstring tool_name_;       // whose place in the status bar the readout takes
+    std::optional<Pointer> click_; // where it was pressed, on a selected object
 };
 
 } // namespace

@@ -58,6 +58,11 @@ TEST_F(SelectionTool, AHandThatSlipsInAClickMovesNothing)
         EXPECT_EQ(Selection().Objects(), ObjectLinks{&box});
         EXPECT_EQ(Steps(), steps);
     }
+    window.SetTool(CVX_VornToolType::Arrow);
+    CVX_VornObject& neighbor = AddRectangle(box.GetLeft() + box.GetWidth(), 2, 1, 1);
+    Select({&box, &neighbor});
+    DragPixels(At({box.GetLeft() + box.GetWidth(), 2.5}, {-1, 0}), At({box.GetLeft() + box.GetWidth(), 2.5}, {1, 0}));
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{&box}) << "what was pressed counts";
 }
 
 TEST_F(SelectionTool, TheMenuIsAboutTheObjectUnderTheMouse)
