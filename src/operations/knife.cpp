@@ -124,6 +124,7 @@ private:
             object.GetClipMode() == ClipMode::Path && std::ranges::any_of(object.Children(), is_picture);
         if (!object.GetParent() || !(picture || is_clipped))
             return nullptr;
+        object.CommitTopLevel(0); // a copy of the frame lies in no group that was moved
         ObjectPtr frame = picture ? MakePictureFrame(*picture) : object.Children().back()->Clone();
         int contours_cut = 0;
         const Sides sides = Deal(*frame, Ending::Close, contours_cut);

@@ -90,6 +90,10 @@ TEST_F(Reshaping, PicturesAreErasedAndCutAsWhatTheyShow)
     ExpectUndoable([&] { DragAlong({5.5, 2.7}, {6.5, 2.7}); });
     EXPECT_EQ(ColorAt(At({6.2, 2.7})), 0xFFFFFFu);
     EXPECT_EQ(ColorAt(At({6, 3.6})), gray);
+    GetPreferences().erase_keep_closed = false;
+    ExpectUndoable([&] { DragAlong({5.5, 3.3}, {5.6, 3.3}); });
+    EXPECT_EQ(ColorAt(At({5.55, 3.3})), 0xFFFFFFu);
+    EXPECT_EQ(ColorAt(At({6, 3.6})), gray);
     Use(Tool::Cut);
     ExpectUndoable([&] { DragAlong({6, 1}, {6, 5}); });
     EXPECT_EQ(Layers().back()->Children().size(), 2u);
