@@ -9,8 +9,10 @@
 #include "platform/system/format.h"
 #include "platform/system/resource.h"
 #include "platform/system/text.h"
+#include "platform/system/threads.h"
 
 #include <algorithm>
+#include <atomic>
 #include <filesystem>
 #include <gtk/gtk.h>
 
@@ -248,7 +250,11 @@ std::string AnyCase(const std::wstring& pattern)
 class FileChooser {
 public:
     FileChooser(FileRequest& request, const std::wstring& folder, GtkWidget* owner);
-    ~FileChooser() { gtk_widget_destroy(dialog_); }
+    ~FileChooser()
+    {
+        StopPreview();
+        gtk_widget_destroy(dialog_);
+    }
     FileChooser(const FileChooser&) = delete;
     FileChooser& operator=(const FileChooser&) = delete;
 
@@ -259,13 +265,25 @@ private:
     void AddPreview();
     void ReadFilter();
     void ShowPreview();
+    void StopPreview();
     std::vector<std::wstring> GetPaths();
+
+    // A thread draws it: a photograph may take seconds.
+    struct Preview {
+        ~Preview() { cairo_surface_destroy(picture); }
+
+        cairo_surface_t* picture = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, preview_size, preview_size);
+        bool is_drawn = false;
+        std::atomic<bool> is_stopped = false;
+    };
 
     FileRequest& request_;
     GtkWidget* dialog_;
     GtkFileChooser* chooser_;
     std::vector<GtkFileFilter*> filters_; // the dialog's
     GtkWidget* preview_ = nullptr;
+    std::shared_ptr<Preview> next_preview_;
+    Thread drawer_;
 };
 
 FileChooser::FileChooser(FileRequest& request, const std::wstring& folder, GtkWidget* owner) : request_(request)
@@ -343,24 +361,46 @@ void FileChooser::AddPreview()
     g_signal_connect(chooser_, "update-preview", G_CALLBACK(update), this);
 }
 
+void FileChooser::StopPreview()
+{
+    if (next_preview_)
+        next_preview_->is_stopped = true;
+    drawer_.Wait();
+}
+
 void FileChooser::ShowPreview()
 {
-    char* path = gtk_file_chooser_get_preview_filename(chooser_);
-    bool drawn = false;
-    const auto has_answered = [&] {
-        const CancelScope brief(1000);
-        return IsRegularFile(FromFileBytes(path)) && AwaitFile(FromFileBytes(path));
+    StopPreview();
+    gtk_image_clear(GTK_IMAGE(preview_));
+    char* marked = gtk_file_chooser_get_preview_filename(chooser_);
+    const std::wstring path = marked ? FromFileBytes(marked) : L"";
+    g_free(marked);
+    if (path.empty())
+        return gtk_file_chooser_set_preview_widget_active(chooser_, false);
+
+    struct Drawn {
+        FileChooser& chooser;
+        std::shared_ptr<Preview> preview;
     };
-    if (path && has_answered()) {
-        cairo_surface_t* picture = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, preview_size, preview_size);
-        const HDC dc = CreateSurfaceDC(picture);
-        drawn = request_.draw_preview(FromFileBytes(path), dc, {preview_size, preview_size});
-        DeleteDC(dc);
-        gtk_image_set_from_surface(GTK_IMAGE(preview_), picture);
-        cairo_surface_destroy(picture);
-    }
-    g_free(path);
-    gtk_file_chooser_set_preview_widget_active(chooser_, drawn);
+    const auto show = +[](gpointer data) -> gboolean {
+        const auto& [chooser, preview] = *static_cast<Drawn*>(data);
+        if (!preview->is_stopped) { // else the chooser may be gone
+            gtk_image_set_from_surface(GTK_IMAGE(chooser.preview_), preview->picture);
+            gtk_file_chooser_set_preview_widget_active(chooser.chooser_, preview->is_drawn);
+        }
+        return G_SOURCE_REMOVE;
+    };
+    next_preview_ = std::make_shared<Preview>();
+    drawer_.Start([this, path, show, preview = next_preview_] {
+        const CancelScope scope([preview] { return preview->is_stopped.load(); });
+        if (IsRegularFile(path) && AwaitFile(path)) {
+            const HDC dc = CreateSurfaceDC(preview->picture);
+            preview->is_drawn = request_.draw_preview(path, dc, {preview_size, preview_size});
+            DeleteDC(dc);
+        }
+        g_idle_add_full(G_PRIORITY_DEFAULT, show, new Drawn{*this, preview},
+                        [](gpointer data) { delete static_cast<Drawn*>(data); });
+    });
 }
 
 std::vector<std::wstring> FileChooser::GetPaths()
