@@ -6,6 +6,7 @@
 #include "platform/system/cancel.h"
 #include "ui/canvas/canvas_pictures.h"
 #include "ui/canvas/control_mat.h"
+#include "ui/canvas/late_picture.h"
 #include "ui/canvas/mat_drawing.h"
 #include "ui/canvas/overlays.h"
 
@@ -210,6 +211,9 @@ void CVX_VornControlMatUI::RenderDocument(CVX_GraphicsContext& context) const
 
 bool CVX_VornControlMatUI::TakesLonger(std::chrono::milliseconds time, const std::vector<CVX_Rect>& areas) const
 {
+    const auto is_intricate = [](const TemporaryObject& entry) { return TakeLongToDraw({entry.object}); };
+    if (!areas.empty() && std::ranges::any_of(temporary_objects_, is_intricate))
+        return true;
     std::vector<Bounds> internal;
     for (const CVX_Rect& area : areas)
         internal.push_back(view_.GetInternalAreaOf(area));

@@ -178,6 +178,17 @@ TEST_F(Canvas, TemporaryObjectsOfTheUpperListStandForTheSelection)
     EXPECT_NE(ColorAt(At({1.3, 1.3})), White);
 }
 
+TEST_F(Canvas, WhatADialogShowsOfIntricateObjectsIsDrawnLater)
+{
+    const ObjectPtr disc = MakeIntricateDisc(RGB(255, 0, 0));
+    canvas.AddTemporaryObject(disc.get(), TemporaryList::Upper);
+    Picture(window.GetWindow());
+    EXPECT_TRUE(canvas.IsDrawingLater());
+    ExpectColorSoon(Mat(), At({2, 2}).x, At({2, 2}).y, RGB(255, 0, 0));
+    canvas.ClearTemporaryObjects();
+    ExpectNothingStale();
+}
+
 TEST_F(Canvas, APreviewTakesNoInputAndEndsWithEscapeOrAnotherTool)
 {
     AddRectangle(1.2, 1.2, 0.6, 0.6);
