@@ -52,10 +52,10 @@ TEST_F(Monkeys, CanTakeEverythingBack)
     window.SetTool(CVX_VornToolType::Arrow);
     const Design last = DescribeProject();
     const size_t steps = History().GetIndex();
-    for (size_t step = 0; step < steps; step++)
+    while (History().GetIndex() > 0)
         Command(command::Undo);
     EXPECT_EQ(DescribeProject(), empty);
-    for (size_t step = 0; step < steps; step++)
+    while (History().GetIndex() < steps) // some go together, and others may have been taken back before
         Command(command::Redo);
     window.SetTool(CVX_VornToolType::Arrow);
     EXPECT_EQ(DescribeProject(), last);
