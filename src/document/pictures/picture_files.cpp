@@ -337,7 +337,8 @@ bool PictureFiles::SavePictureFile(const CVX_FilePath& file)
         KeepForDrawing(std::move(picture));
         return true;
     }
-    if (!ImportPictureFile(file, picture) || !SavePicture(picture))
+    const std::string jpeg_bytes = jpeg.CanOpen(file) ? file.ReadAll().value_or("") : ""; // which stays one when turned
+    if (!ImportPictureFile(file, picture) || !SavePicture(picture, jpeg_bytes))
         return false;
     KeepForDrawing(std::move(picture));
     return true;

@@ -211,6 +211,21 @@ TEST_F(Pictures, LargeOnesStayWholeThoughLessOfThemIsShown)
     EXPECT_EQ(image.GetSurfaceAt(1)->Width(), 4500);
 }
 
+TEST_F(Pictures, PhotographsThatWereTakenUprightStayPhotographs)
+{
+    const CVX_FilePath file = StoreJpeg(MakeFields(64, 32));
+    std::string jpeg = file.ReadAll().value();
+    jpeg.insert(2, std::string("\xFF\xE1\0\x22"
+                               "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\x06\0\0\0\0\0\0\0",
+                               36));
+    file.WriteAll(jpeg, true);
+    CVX_VornObjectImage image;
+    ASSERT_TRUE(image.SetPictureFromFile(file));
+    EXPECT_EQ(image.width, 32);
+    EXPECT_EQ(image.height, 64);
+    EXPECT_EQ(image.picture_type, PictureType::Jpeg) << "a PNG would be many times as large";
+}
+
 TEST_F(Pictures, TakeOnlyTheMemoryOfWhatIsShown)
 {
     const auto get_used = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
