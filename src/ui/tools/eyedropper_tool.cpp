@@ -118,6 +118,7 @@ private:
     {
         CVX_GraphicsContext pixel;
         pixel.Create(1, 1, SurfaceKind::Picture);
+        pixel.FillAll(0xFFFFFF); // which a transparent picture lets through
         const Point corner = at * InternalUnitsFactor - Point{0.5, 0.5};
         cairo_translate(pixel.Cairo(), -corner.x, -corner.y);
         picture.Draw(pixel, DrawFills);

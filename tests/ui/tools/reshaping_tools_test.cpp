@@ -219,6 +219,11 @@ TEST_F(Reshaping, TheEyedropperGivesTheSelectionALook)
     Select({&target});
     ClickAt({9, 4.5});
     EXPECT_EQ(look(), std::pair(0xC8C8C8u, 0u)) << "the stroke stays";
+    pixels.Allocate(192, 192, 32);
+    std::ranges::fill(pixels.pixels, uint8_t(0));
+    dynamic_cast<CVX_VornObjectImage&>(*Layers().back()).SetPicture(pixels, WriteSideFiles);
+    ClickAt({9, 4.5});
+    EXPECT_EQ(look(), std::pair(0xFFFFFFu, 0u)) << "nothing is seen of it";
 }
 
 TEST_F(Reshaping, LinesSetGradientsAndMeasure)
