@@ -27,7 +27,7 @@ bool CVX_VornProjectInfo::HasNotes() const
 bool CVX_VornProjectPicture::SetFile(const CVX_FilePath& picture)
 {
     CVX_Image read;
-    if (!PictureFiles::ImportPictureFile(picture, read))
+    if (!PictureFiles::ImportPictureFile(picture, read, 1)) // whether it can be
         return false;
     file = picture;
     name = picture.GetFileName();

@@ -18,17 +18,27 @@
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"
+#include "ui/workspace/unreadable_file.h"
 
 namespace {
 
 const std::initializer_list<std::wstring_view> picture_kinds = {L"*.bmp", L"*.gif", L"*.jpg", L"*.png"};
 
-std::optional<CVX_Image> ReadPicture(const CVX_FilePath& file)
+// Nothing after Cancel, and when it can't be read, which the user is told.
+std::optional<CVX_Image> ReadPicture(const CVX_FilePath& file, CVX_Window owner)
 {
-    const std::unique_ptr<CVX_MediaImporter> reader = CVX_MediaImporterRegistry::Get()->CreateImporterFor(file);
     CVX_Image picture;
-    if (!reader || !reader->Open(file) || !reader->ReadImage(picture, 32))
+    const auto read = [&] {
+        const std::unique_ptr<CVX_MediaImporter> reader = CVX_MediaImporterRegistry::Get()->CreateImporterFor(file);
+        if (reader && reader->Open(file))
+            reader->ReadImage(picture, 32);
+    };
+    if (!ReadOnWorker(owner, read))
         return std::nullopt;
+    if (picture.IsEmpty()) {
+        ShowUnreadableFile(owner, file);
+        return std::nullopt;
+    }
     return picture;
 }
 
@@ -180,7 +190,7 @@ bool CVX_VornScanCutDialog::LoadStepPicture(const CVX_FilePath& file)
         preview_.ShowNothing();
         return false;
     }
-    std::optional<CVX_Image> picture = ReadPicture(file);
+    std::optional<CVX_Image> picture = ReadPicture(file, *this);
     if (!picture)
         return false;
     picture_ = std::move(*picture);
@@ -320,7 +330,7 @@ void CVX_VornGccIScanDialog::ChooseImage()
 
 void CVX_VornGccIScanDialog::LoadPicture(const CVX_FilePath& file)
 {
-    const std::optional<CVX_Image> picture = ReadPicture(file);
+    const std::optional<CVX_Image> picture = ReadPicture(file, *this);
     if (!picture)
         return;
     Item(FileName).SetText(file.GetFileName());

@@ -195,7 +195,8 @@ void PictureStrip::ShowThumbnails(const CVX_VornProjectInfo* info)
 
 void PictureStrip::ShowLargeImage(const CVX_VornProjectPicture* picture)
 {
-    if (CVX_Image image; picture && PictureFiles::ImportPictureFile(picture->file, image))
+    constexpr int enough = 1000;
+    if (CVX_Image image; picture && PictureFiles::ImportPictureFile(picture->file, image, enough))
         large_.SetImage(image);
     else
         large_.ClearImage();
