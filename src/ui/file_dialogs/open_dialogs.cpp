@@ -13,7 +13,7 @@ namespace {
 
 bool DrawMarkedFile(const CVX_FilePath& file, HDC dc, SIZE room)
 {
-    constexpr uint64_t largest_drawing = 4 << 20; // the dialog waits while it is read
+    constexpr uint64_t largest_drawing = 4 << 20; // others would be drawn too late
     if (GetFileType(file).uses.Has(FileUse::Preview) && ReadFilePart(file.GetPath(), largest_drawing, 1))
         return false;
     CVX_GraphicsContext surface;

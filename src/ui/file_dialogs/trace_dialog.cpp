@@ -311,11 +311,8 @@ private:
             ShowErrorMessageById(*this, text::Error, text::TheFileCouldNotBeWritten, chosen->paths.front().GetPath());
     }
 
-    ObjectPtr MakeOutlines() const
+    static ObjectPtr BreakIntoParts(ObjectPtr outlines)
     {
-        ObjectPtr outlines = result_.outlines->Clone();
-        if (!params_.breakApart)
-            return outlines;
         CVX_VornObjectUtilsBreakApart breaking;
         breaking.AddObject(outlines.get());
         ObjectPtr parts = breaking.BreakSingle();
@@ -353,8 +350,13 @@ private:
         }
         if (!HasContours())
             return false;
-        ObjectPtr design;
-        const auto make = [&] { design = params_.addImageLayer ? PutOnPicture(MakeOutlines()) : MakeOutlines(); };
+        ObjectPtr design = result_.outlines->Clone(); // the preview goes on drawing the others
+        const auto make = [&] {
+            if (params_.breakApart)
+                design = BreakIntoParts(std::move(design));
+            if (params_.addImageLayer)
+                design = PutOnPicture(std::move(design));
+        };
         if (!ReadOnWorker(*this, make))
             return false;
         if (!design) {
