@@ -6,6 +6,7 @@ namespace {
 
 constexpr double FlatteningStep = 5;
 constexpr double SharedBoxTolerance = 20;
+constexpr double TouchDistance = 0.05;
 
 } // namespace
 
@@ -46,6 +47,20 @@ public:
         return inside;
     }
 
+    bool Touches(Point point) const
+    {
+        if (strips_.empty() || !Grown(box_, TouchDistance).Contains(point))
+            return false;
+        const size_t last = StripAt(std::min(point.y + TouchDistance, box_.bottom));
+        for (size_t strip = StripAt(std::max(point.y - TouchDistance, box_.top)); strip <= last; ++strip) {
+            for (const auto& [a, b] : strips_[strip]) {
+                if (DistancePointToSegment(point, a, b) <= TouchDistance)
+                    return true;
+            }
+        }
+        return false;
+    }
+
 private:
     size_t StripAt(double y) const
     {
@@ -70,11 +85,35 @@ bool NestingCandidate::Contains(NestingCandidate& other)
     return std::ranges::all_of(other.Flattened(), [this](Point point) { return area_->Contains(point); });
 }
 
+bool NestingCandidate::Surrounds(NestingCandidate& other)
+{
+    if (!contour_.closed || !IsBoxAround(other.contour_.outlineBounds))
+        return false;
+    if (!area_)
+        area_ = std::make_unique<Area>(Flattened());
+    bool any_inside = false;
+    const auto may_be_inside = [&](Point point) {
+        const bool inside = area_->Contains(point);
+        if ((inside && any_inside) || area_->Touches(point))
+            return true;
+        any_inside |= inside;
+        return inside;
+    };
+    const std::vector<Point>& points = other.Flattened();
+    if (!std::ranges::all_of(points, may_be_inside))
+        return false;
+    for (size_t i = 1; i < points.size() && !any_inside; ++i) { // all corners touch it
+        if (!may_be_inside((points[i - 1] + points[i]) * 0.5))
+            return false;
+    }
+    return any_inside;
+}
+
 // Where both boxes are nearly the same, only the points can tell.
 bool NestingCandidate::IsBoxAround(const Bounds& other) const
 {
     const Bounds& box = contour_.outlineBounds;
-    return box.Contains(other) ||
+    return Grown(box, TouchDistance).Contains(other) ||
            std::max({std::abs(box.left - other.left), std::abs(box.top - other.top), std::abs(box.right - other.right),
                      std::abs(box.bottom - other.bottom)}) <= SharedBoxTolerance;
 }

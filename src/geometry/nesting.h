@@ -12,7 +12,8 @@ public:
     NestingCandidate(NestingCandidate&&);
     ~NestingCandidate();
 
-    bool Contains(NestingCandidate& other); // only a closed contour does
+    bool Contains(NestingCandidate& other);  // only a closed contour does
+    bool Surrounds(NestingCandidate& other); // likewise, and the other may touch it
 
 private:
     class Area;

@@ -62,7 +62,7 @@ public:
         for (size_t index = 0; index < entries_.size(); ++index) {
             const Entry& entry = *entries_[index];
             if (entry.IsCompound() || entry.closed)
-                boxes.push_back({entry.bounds, index});
+                boxes.push_back({GetReach(index), index});
             starts.push_back({Bounds::Of(StartOf(entry)), index});
         }
         const BoxTree by_box(boxes), by_start(starts);
@@ -83,6 +83,8 @@ public:
 
 private:
     static constexpr size_t top = SIZE_MAX;
+
+    Bounds GetReach(size_t index) const { return Grown(entries_[index]->bounds, 0.1); } // of what may touch it
 
     void Sink(size_t index, const Bounds& start, const BoxTree& by_box)
     {
@@ -132,7 +134,7 @@ private:
 
     void TakeIn(size_t index, const BoxTree& by_start)
     {
-        by_start.FindOverlapping(entries_[index]->bounds, found_);
+        by_start.FindOverlapping(GetReach(index), found_);
         for (const size_t other : found_) {
             if (other < index && parents_[other] == parents_[index] && Contains(index, other))
                 parents_[other] = index;
@@ -149,7 +151,7 @@ private:
         NestingCandidate& around = outlines_.try_emplace(outer, *a.subpath).first->second;
         NestingCandidate inside(*b.subpath);
         const auto known = outlines_.find(inner);
-        return around.Contains(known != outlines_.end() ? known->second : inside);
+        return around.Surrounds(known != outlines_.end() ? known->second : inside);
     }
 
     const Entries& entries_;
@@ -315,10 +317,10 @@ void CVX_VornCutObjectSorter::Sort(SortMode mode, SortFlags flags)
             AddObject(*object, nullptr);
     }
     for (Entries& list : lists_) {
-        if (!flags_.Has(SortFlag::KeepCompound) && !IsByLayer())
-            JoinLines(list);
         if (flags_.Has(SortFlag::InnerFirst | SortFlag::KeepCompound))
             Nest(list, flags_.Has(SortFlag::InnerFirst));
+        if (!flags_.Has(SortFlag::KeepCompound) && !IsByLayer())
+            JoinLines(list);
         OrderList(list);
     }
 }
@@ -380,13 +382,17 @@ void CVX_VornCutObjectSorter::AddObject(CVX_VornObject& object, const CVX_VornCu
 }
 
 // Drawings from elsewhere have outlines that are made of single lines. As one contour these come after what lies
-// inside, and the blade goes around their corners.
+// inside, and the blade goes around their corners. Lines inside an outline don't join those beside it, which come
+// later.
 void CVX_VornCutObjectSorter::JoinLines(Entries& list)
 {
+    for (Entry* entry : list)
+        JoinLines(entry->children);
     const auto may_join = [](const Entry* entry) {
         return entry->subpath && !entry->closed && !entry->subpath->pierce &&
                entry->object->GetType() != CVX_VornObjectType::Dash;
     };
+    bool closed = false;
     Entries open;
     std::ranges::copy_if(list, std::back_inserter(open), may_join);
     while (open.size() > 1) {
@@ -413,9 +419,16 @@ void CVX_VornCutObjectSorter::JoinLines(Entries& list)
             entry.bounds = entry.subpath->outlineBounds;
             entry.start = entry.subpath->FirstPoint()->Position();
             entry.closed = entry.subpath->closed;
+            closed |= entry.closed;
         }
     }
     std::erase_if(list, [](const Entry* entry) { return entry->IsCompound() && entry->children.empty(); });
+    if (closed && flags_.Has(SortFlag::InnerFirst)) {
+        const bool inner = list.front()->inner;
+        Nest(list, true);
+        for (Entry* entry : list)
+            entry->inner = inner;
+    }
 }
 
 CVX_VornCutObjectSorter::List CVX_VornCutObjectSorter::GetList(CutAction action) const

@@ -46,7 +46,7 @@ std::vector<std::set<size_t>> FindGroupsAround(const std::vector<ObjectLinks>& g
         const Bounds& box = contours[index].subpath->outlineBounds;
         if (!contours[index].cuts_out)
             continue;
-        boxes.push_back({box, index});
+        boxes.push_back({Grown(box, 0.1), index}); // also for what touches it
         largest[contours[index].group] = std::max(largest[contours[index].group], box.Width() * box.Height());
     }
     const BoxTree outlines(boxes);
@@ -60,7 +60,7 @@ std::vector<std::set<size_t>> FindGroupsAround(const std::vector<ObjectLinks>& g
         for (const size_t outer : around) {
             const size_t group = contours[outer].group;
             if (group != contour.group && !groups_around[contour.group].contains(group) &&
-                candidates.try_emplace(outer, *contours[outer].subpath).first->second.Contains(inner))
+                candidates.try_emplace(outer, *contours[outer].subpath).first->second.Surrounds(inner))
                 groups_around[contour.group].insert(group);
         }
     }

@@ -1,5 +1,6 @@
 #include "cut_page.h"
 #include "document/pictures/image_object.h"
+#include "geometry/nesting.h"
 
 #include <list>
 #include <random>
@@ -17,16 +18,22 @@ struct PlainSorter {
         Point Start() const { return contour->FirstPoint()->Position(); }
     };
 
+    static bool Surrounds(const CVX_VornSubpath& outer, const CVX_VornSubpath& inner)
+    {
+        NestingCandidate candidate(inner);
+        return NestingCandidate(outer).Surrounds(candidate);
+    }
+
     static void Insert(std::list<Node>& nodes, CVX_VornSubpath* contour)
     {
         for (Node& node : nodes) {
-            if (node.contour->ContainsSubpath(*contour))
+            if (Surrounds(*node.contour, *contour))
                 return Insert(node.inside, contour);
         }
         Node added = {contour};
         for (auto node = nodes.begin(); node != nodes.end();) {
             const auto next = std::next(node);
-            if (contour->ContainsSubpath(*node->contour))
+            if (Surrounds(*contour, *node->contour))
                 added.inside.splice(added.inside.end(), nodes, node);
             node = next;
         }
@@ -244,6 +251,30 @@ TEST_F(Sorter, WhatLiesInsideAnOutlineLeavesNoLineToWhatComesAfterIt)
     ASSERT_EQ(cut.strokes.size(), 3u);
     EXPECT_NEAR(cut.strokes[0].bounds.Width(), 1, 1e-3);
     EXPECT_NEAR(cut.strokes[0].length, 4, 1e-3);
+    EXPECT_NEAR(cut.strokes[1].bounds.Width(), 4, 1e-3);
+}
+
+TEST_F(Sorter, WhatTouchesAnOutlineFromInsideComesBeforeIt)
+{
+    for (const Point place : {Point{1, 3}, {4, 3}, {3, 1}, {3, 4}, {1, 1}, {4, 4}}) {
+        root.RemoveAllChildren();
+        Add(root, MakeRectangle(1, 1, 4, 4));
+        Add(root, MakeRectangle(place.x, place.y, 1, 1));
+        EXPECT_NEAR(Cut().strokes[0].bounds.Width(), 1, 0.1) << place.x << " " << place.y;
+    }
+
+    root.RemoveAllChildren();
+    Add(root, MakeRectangle(1, 1, 4, 4));
+    for (const double x : {3, 5}) { // lines that meet where they meet the outline
+        CVX_VornObject& line = Add(root, std::make_unique<CVX_VornObjectShape>());
+        line.Path().MoveTo(Point{x, 3} * K);
+        line.Path().LineTo(Point{x + 2, 3} * K);
+        line.Path().EndSubpath();
+        line.UpdateBoundsFromPath();
+    }
+    const Recorder cut = Cut();
+    ASSERT_EQ(cut.strokes.size(), 3u);
+    EXPECT_NEAR(cut.strokes[0].bounds.right, 5, 1e-3);
     EXPECT_NEAR(cut.strokes[1].bounds.Width(), 4, 1e-3);
 }
 
