@@ -100,7 +100,7 @@ bool NestingCandidate::Surrounds(NestingCandidate& other)
         return inside;
     };
     const std::vector<Point>& points = other.Flattened();
-    if (!std::ranges::all_of(points, may_be_inside))
+    if (points == Flattened() || !std::ranges::all_of(points, may_be_inside))
         return false;
     for (size_t i = 1; i < points.size() && !any_inside; ++i) { // all corners touch it
         if (!may_be_inside((points[i - 1] + points[i]) * 0.5))

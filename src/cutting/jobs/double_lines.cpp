@@ -106,6 +106,7 @@ void Cut(const Stretch& stretch, double at, Cuts& cuts)
 Cuts FindCuts(const Lines& lines, const std::vector<ContourInOrder>& contours)
 {
     constexpr size_t most_neighbors = 1000;
+    const size_t most_cuts = 8 * lines.size(); // where more lines lie on each other, those that differ are cut whole
     std::vector<Stretch> stretches;
     for (uint32_t index = 0; index < lines.size(); ++index)
         AddStretches(lines[index], index, stretches);
@@ -125,6 +126,8 @@ Cuts FindCuts(const Lines& lines, const std::vector<ContourInOrder>& contours)
             Cut(a, b.to, cuts);
             Cut(b, a.to, cuts);
         }
+        if (cuts.size() > most_cuts)
+            return {};
     }
     std::ranges::sort(cuts);
     return cuts;
