@@ -31,6 +31,12 @@ TextLayout LayoutOf(CVX_VornToolType tool)
     }
 }
 
+bool IsBlank(wchar_t character) // of some width, which many fonts lack
+{
+    return character == L'\t' || character == 0xA0 || (character >= 0x2000 && character <= 0x200A) ||
+           character == 0x202F || character == 0x205F;
+}
+
 // Places to break a word, marks of direction and of emoji: web pages are full of them, and fonts draw some as hyphens.
 bool IsInvisible(wchar_t character)
 {
@@ -142,7 +148,7 @@ void CVX_VornWorkspaceUI::PasteText(std::wstring_view text)
         return;
     std::wstring characters;
     for (const wchar_t character : text) {
-        if (character == L'\t')
+        if (IsBlank(character))
             characters += L' ';
         else if (character == 0x2028 || character == 0x2029) // lines and paragraphs of web pages
             characters += L'\n';

@@ -115,12 +115,14 @@ TEST_F(Workspace, TellsWhatTheFontLacks)
 {
     window.PasteText(L"soft\u00ADhy\u200Bphen\uFE0F"); // marks that web pages are full of
     EXPECT_EQ(Selection().GetSingleText()->GetString(), L"softhyphen");
+    window.PasteText(L"\u00A0\u2009");
+    EXPECT_EQ(Selection().GetSingleText()->GetString(), L"softhyphen  ");
     WhenIdle([] {
         EXPECT_EQ(GetWindowTextW(GetActiveWindow()), L"Paste");
         Press(VK_RETURN);
     });
     window.PasteText(L"s\uFFFF");
-    EXPECT_EQ(Selection().GetSingleText()->GetString(), L"softhyphens");
+    EXPECT_EQ(Selection().GetSingleText()->GetString(), L"softhyphen  s");
     window.AddGlyph(L'\uFFFF', CVX_VornToolType::Text);
     EXPECT_EQ(window.GetStatus().message, L"Not in this font: \uFFFF");
 }
