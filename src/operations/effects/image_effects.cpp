@@ -2,6 +2,7 @@
 
 #include "document/pictures/image_object.h"
 #include "document/project/selection.h"
+#include "platform/system/cancel.h"
 
 void CVX_VornImageFx::Collect(CVX_VornObject& object)
 {
@@ -52,12 +53,15 @@ void CVX_VornImageFx::Apply()
 {
     for (Entry& entry : entries_) {
         entry.preview.reset();
+        if (IsCancelled())
+            continue;
         auto preview = std::make_unique<CVX_VornObjectImage>();
         if (!Filter(entry) || !preview->SetPicture(entry.filtered, TakePictureSize))
             continue;
         preview->Scale(entry.object->width / entry.filtered.width, entry.object->height / entry.filtered.height,
                        StoreMatrix);
         preview->TransformGeometry(entry.object->GetPictureMatrix(), StoreMatrix);
+        preview->PrepareForCanvas();
         entry.preview = std::move(preview);
     }
 }

@@ -1,5 +1,6 @@
 #include "ui/cut/cut_preview_mode.h"
 
+#include "document/pictures/image_object.h"
 #include "document/project/project.h"
 #include "foundation/settings/preferences.h"
 #include "geometry/units.h"
@@ -195,6 +196,11 @@ void CutPreviewMode::OnCutPreview()
         [&] {
             cut_set_.Prepare(GetCutPrepareOptions(project));
             cut_set_.CollectVisibleObjects(visible_objects_, 0);
+            ObjectLinks pictures; // else the window would stand still while it reads them
+            for (CVX_VornObject* object : visible_objects_)
+                object->CollectImages(pictures);
+            for (const CVX_VornObject* picture : pictures)
+                dynamic_cast<const CVX_VornObjectImage&>(*picture).PrepareForCanvas();
         },
         workspace_);
     if (!is_ready) {

@@ -4,7 +4,6 @@
 #include "resources/texts.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
-#include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
 
 namespace {
@@ -65,27 +64,31 @@ private:
         return true;
     }
 
-    void Filter()
+    bool Filter()
     {
-        const WaitCursor wait;
         canvas_preview_.Clear();
-        Effect().Apply();
-        is_stale_ = false;
+        is_stale_ = !Compute([this] { Effect().Apply(); });
+        return !is_stale_;
     }
 
     void Preview() override
     {
-        Filter();
+        if (!Filter())
+            return;
         for (CVX_VornObject* picture : Effect().GetPreviews())
             canvas_preview_.AddLink(picture, TemporaryList::Upper);
     }
 
     bool Apply() override
     {
-        if (is_stale_)
-            Filter();
-        Edit(GetText(), Record::Page).Selection().Clear();
-        if (!Effect().CommitToDocument())
+        if (is_stale_ && !Filter())
+            return false;
+        EditScope& edit = Edit(GetText(), Record::Page);
+        edit.Selection().Clear();
+        bool is_stored = false;
+        workspace_.WorkOnDocuments([&] { is_stored = Effect().CommitToDocument(); }, *this, {.can_cancel = false});
+        edit.MarkChanged();
+        if (!is_stored)
             ShowErrorMessageById(*this, text::Error, text::TheFilteredImageCouldNotBe);
         return true;
     }
