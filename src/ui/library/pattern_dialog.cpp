@@ -13,8 +13,9 @@
 
 namespace {
 
-// Nothing after Cancel, and when it can't be read, which the user is told.
-std::optional<CVX_VornPatternFill> LoadPattern(const CVX_FilePath& picture, CVX_Window owner)
+// Nothing after Cancel, and when it can't be read, which the user is told. Meanwhile the library may be read anew: the
+// path is no entry's.
+std::optional<CVX_VornPatternFill> LoadPattern(CVX_FilePath picture, CVX_Window owner)
 {
     CVX_VornPatternFill pattern;
     bool is_read = false;
