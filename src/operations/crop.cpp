@@ -27,13 +27,8 @@ void CutByLine(const CVX_VornSubpath& contour, const DividingLine& line, CVX_Vor
     }
 }
 
-ShapePtr CropOutline(CVX_VornObject& object, const Bounds& rectangle)
+ShapePtr CropContours(ShapePtr kept, const Bounds& rectangle)
 {
-    auto kept = std::make_unique<CVX_VornObjectShape>();
-    for (const CVX_VornObject* member : CollectPathBearingObjects(object)) {
-        if (member->CanBeCut())
-            AppendShownContours(*member, kept->Path());
-    }
     const Point top_left = {rectangle.left, rectangle.top}, bottom_right = {rectangle.right, rectangle.bottom};
     for (const DividingLine& side : {DividingLine(top_left, {1, 0}), DividingLine(bottom_right, {-1, 0}),
                                      DividingLine(top_left, {0, 1}), DividingLine(bottom_right, {0, -1})}) {
@@ -45,6 +40,30 @@ ShapePtr CropOutline(CVX_VornObject& object, const Bounds& rectangle)
     }
     kept->Path().UpdateBoundsAndNotify();
     return kept;
+}
+
+ShapePtr CropOutline(CVX_VornObject& object, const Bounds& rectangle)
+{
+    auto contours = std::make_unique<CVX_VornObjectShape>();
+    for (const CVX_VornObject* member : CollectPathBearingObjects(object)) {
+        if (member->CanBeCut())
+            AppendShownContours(*member, contours->Path());
+    }
+    return CropContours(std::move(contours), rectangle);
+}
+
+// A closed contour that runs there and back on one line. It has no area that an intersection could leave.
+bool IsMereLine(const CVX_VornSubpath& contour)
+{
+    const auto& points = contour.Points();
+    if (!contour.closed || points.empty())
+        return false;
+    const Point start = points.front()->Position();
+    const auto from_start = [&](const CVX_VornPathPoint* point) { return Distance(start, point->Position()); };
+    const Point end = (*std::ranges::max_element(points, {}, from_start))->Position();
+    return std::ranges::all_of(points, [&](const CVX_VornPathPoint* point) {
+        return std::abs(Cross(end - start, point->Position() - start)) <= 1e-3 * Distance(start, end);
+    });
 }
 
 bool LiesInside(const CVX_VornObject& object, const Bounds& rectangle)
@@ -61,8 +80,16 @@ ShapePtr CropArea(CVX_VornObject& object, const Bounds& rectangle)
     } else if (HasContours(object) && rectangle.Overlaps(object.GetEffectivePath().outlineBounds)) {
         kept->Path().AddRectangle(rectangle);
         kept = ClipObjectPair(*kept, object, ClipOperation::Intersection);
+        if (!kept)
+            kept = std::make_unique<CVX_VornObjectShape>();
+        auto lines = std::make_unique<CVX_VornObjectShape>();
+        for (const auto& contour : object.GetEffectivePath().Subpaths()) {
+            if (IsMereLine(*contour))
+                lines->Path().AddSubpath(contour->Clone(BakePositions));
+        }
+        kept->Path().AppendCopy(&CropContours(std::move(lines), rectangle)->Path());
     }
-    return kept ? std::move(kept) : std::make_unique<CVX_VornObjectShape>();
+    return kept;
 }
 
 ShapePtr WithSettingsOf(const CVX_VornObject& object, ShapePtr shape)

@@ -166,6 +166,13 @@ TEST_F(Cutting, TilesAddUp)
     }
     EXPECT_NEAR(area, AreaOf(*text), 0.01);
     EXPECT_NEAR(length, LengthOf(*text), 0.01);
+
+    const ObjectPtr line = MakeLine({{1, 1}, {3, 1.5}}); // closed, it runs there and back
+    line->ClosePaths();
+    for (const double x : {0, 2}) {
+        const ObjectPtr piece = CropToRect(*line, Scaled({x, 0, x + 2, 2}, K), CropMode::KeepWhole);
+        EXPECT_NEAR(piece->GetBounds().Width(), K, 0.01);
+    }
 }
 
 TEST_F(Cutting, ChoppingKeepsWhatLiesInTheRectangleAndAMissChangesNothing)
