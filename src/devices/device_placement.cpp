@@ -109,7 +109,7 @@ Steps CVX_VornDevice::GetRoomForHolders() const
         if (const auto* tool = settings.GetCutTool(i); tool && tool->GetHolderKind() != HolderKind::Pen)
             longest = std::max(longest, std::ceil(tool->offset));
     }
-    const auto room = static_cast<int32_t>(longest);
+    const int32_t room = longest > 0 ? static_cast<int32_t>(longest) + 1 : 0; // a step, as places are rounded
     return {room, room};
 }
 
