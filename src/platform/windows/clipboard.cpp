@@ -5,7 +5,6 @@
 #include "platform/windows/private/backend.h"
 
 #include <algorithm>
-#include <glib.h>
 #include <utility>
 
 namespace {
@@ -125,19 +124,10 @@ std::vector<UINT> GetClipboardFormats()
     return formats;
 }
 
-// Some programs write an accent behind its letter; fonts have them in one.
-static std::string ComposeLetters(const std::string& text)
-{
-    char* composed = g_utf8_normalize(text.data(), static_cast<gssize>(text.size()), G_NORMALIZE_DEFAULT_COMPOSE);
-    const std::string result = composed ? composed : text;
-    g_free(composed);
-    return result;
-}
-
 std::optional<std::wstring> GetClipboardText()
 {
     auto text = clipboard.open ? GetBackend().ReadClipboard(clipboard_text) : std::nullopt;
-    return text ? std::optional(FromUtf8(ComposeLetters(*text))) : std::nullopt;
+    return text ? std::optional(FromUtf8(*text)) : std::nullopt;
 }
 
 std::optional<std::string> GetClipboardData(UINT format)

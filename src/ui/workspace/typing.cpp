@@ -9,6 +9,7 @@
 #include "foundation/user_folders.h"
 #include "platform/system/files.h"
 #include "platform/system/format.h"
+#include "platform/system/letters.h"
 #include "platform/system/text.h"
 #include "resources/texts.h"
 #include "ui/toolkit/message_box.h"
@@ -147,7 +148,7 @@ void CVX_VornWorkspaceUI::PasteText(std::wstring_view text)
     if (!GetCurrentPage())
         return;
     std::wstring characters;
-    for (const wchar_t character : text) {
+    for (const wchar_t character : ComposeLetters(text)) {
         if (IsBlank(character))
             characters += L' ';
         else if (character == 0x2028 || character == 0x2029) // lines and paragraphs of web pages

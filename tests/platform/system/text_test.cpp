@@ -1,4 +1,5 @@
 #include "platform/system/format.h"
+#include "platform/system/letters.h"
 #include "platform/system/text.h"
 
 #include <gtest/gtest.h>
@@ -41,6 +42,7 @@ TEST(Text, CaseOfAllLetters)
 {
     EXPECT_TRUE(EqualsIgnoreCase(L"\u00C9TUDE", L"\u00E9tude"));
     EXPECT_FALSE(EqualsIgnoreCase(L"a", L"ab"));
+    EXPECT_EQ(ComposeLetters(L"u\u0308ber q\u0308"), L"\u00FCber q\u0308");
 }
 
 TEST(Format, FollowsTheProgramsRules)
