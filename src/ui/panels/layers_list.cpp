@@ -20,6 +20,15 @@
 
 namespace {
 
+// Many small shapes are drawn sooner than other processes have started.
+bool HasIntricateShape(const CVX_VornObject& object)
+{
+    constexpr int many_points = 20'000;
+    const CVX_VornObject* generated = object.GetGeneratedChild();
+    return object.CountOwnPoints() > many_points || (generated && HasIntricateShape(*generated)) ||
+           std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HasIntricateShape(*child); });
+}
+
 uint64_t GetLookOfAll(const CVX_VornObject& object) // with what lies in it
 {
     uint64_t look = object.GetLook();
@@ -184,7 +193,7 @@ const CVX_GraphicsContext& LayersList::GetThumbnail(CVX_VornObject& object)
 {
     Thumbnail& thumbnail = thumbnails_[&object];
     thumbnail.is_seen = true;
-    if (!TakeLongToDraw({&object})) {
+    if (!HasIntricateShape(object)) {
         thumbnail.late = nullptr;
         return object.GetThumbnail();
     }
