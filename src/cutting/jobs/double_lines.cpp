@@ -59,6 +59,21 @@ bool IsSameLine(const Line& a, const Line& b)
            (!a.IsCurve() || (is_near(first.control1, second.control2) && is_near(first.control2, second.control1)));
 }
 
+// The line that is cut for it, in its own direction. Machines may round the two to different steps, and what is left
+// must meet the one that is cut.
+void TakePlaceOf(const Line& kept, Line& line)
+{
+    const bool reversed = !IsNear(kept.Start(), line.Start()) || !IsNear(kept.End(), line.End());
+    line.segment = kept.segment;
+    line.from = reversed ? 1 - kept.to : kept.from;
+    line.to = reversed ? 1 - kept.from : kept.to;
+    if (reversed) {
+        std::swap(line.segment.start, line.segment.end);
+        std::swap(line.segment.control1, line.segment.control2);
+    }
+    line.doubled = true;
+}
+
 int64_t CellOf(double at, double size)
 {
     return static_cast<int64_t>(std::floor(at / size));
@@ -191,8 +206,11 @@ void MarkDoubles(Lines& lines, const std::vector<ContourInOrder>& contours)
             return contours[lines[other].contour].way == contour.way && lines[other].contour <= contour.around &&
                    IsSameLine(lines[other], line);
         };
-        line.doubled = line.doubled || std::ranges::any_of(kept, repeats);
-        if (!line.doubled)
+        if (line.doubled)
+            continue;
+        if (const auto other = std::ranges::find_if(kept, repeats); other != kept.end())
+            TakePlaceOf(lines[*other], line);
+        else
             kept.push_back(places[i].line);
     }
 }

@@ -204,6 +204,16 @@ TEST_F(Sorter, LinesThatLieOnEachOtherAreCutOnce)
     EXPECT_LE(labels.Length(), 24 + 3 + 0.2 * labels.strokes.size());
     EXPECT_GT(labels.Length(), 24 + 3);
 
+    // A machine may round two sides that are nearly the same to different steps: the first label ends on the second's.
+    root.RemoveAllChildren();
+    Add(root, MakeRectangle(1, 1, 1, 1));
+    Add(root, MakeRectangle(2.0003, 1, 1, 1));
+    const Recorder pair = Cut();
+    ASSERT_EQ(pair.strokes.size(), 2u);
+    const Bounds& whole = pair.strokes[1].bounds;
+    const double start = pair.strokes[0].start.x;
+    EXPECT_LT(std::min(std::abs(start - whole.left), std::abs(start - whole.right)), 1e-6);
+
     root.RemoveAllChildren();
     CVX_VornObject& line = Add(root, std::make_unique<CVX_VornObjectShape>()); // there and back
     line.Path().MoveTo(Point{1, 1} * K);
