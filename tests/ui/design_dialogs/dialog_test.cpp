@@ -4,6 +4,7 @@
 #include "foundation/language.h"
 #include "platform/drawing/theme.h"
 #include "platform/system/resource.h"
+#include "resources/dialogs/toolkit.h"
 #include "testing/window_items.h"
 #include "ui/design_dialogs/design_dialog.h"
 
@@ -20,6 +21,17 @@ std::vector<HWND> ItemsOf(HWND dialog, std::wstring_view window_class)
         std::ranges::copy(ItemsOf(item, window_class), std::back_inserter(items));
     }
     return items;
+}
+
+// In a dialog of the program's: on a slow machine the window that tells of a worker may come first.
+void WhenAsked(std::function<void()> action)
+{
+    WhenIdle([action = std::move(action)] {
+        if (GetDlgItem(GetActiveWindow(), int{dialog::please_wait::Bar}))
+            WhenAsked(action);
+        else
+            action();
+    });
 }
 
 // Templates make room for their labels, but not for what the program puts into lists and boxes.
@@ -75,7 +87,7 @@ void DesignDialogTest::InDialog(const std::function<void()>& open, const std::fu
         }
         EndDialog(box, LowWord(SendMessageW(box, WM_GETDEFID)));
     });
-    WhenIdle([&] {
+    WhenAsked([&] {
         if (GetActiveWindow() == window.GetWindow())
             return;
         dialog = GetActiveWindow();
