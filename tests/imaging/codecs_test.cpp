@@ -68,15 +68,21 @@ TEST(Png, AllocatesNothingForWhatATextChunkClaims)
     EXPECT_LT(peak_megabytes(), before + 500);
 }
 
+static CVX_Image MakeOpaquePicture(int width, int height, int bits)
+{
+    CVX_Image picture = MakePicture(width, height, bits);
+    for (size_t i = 3; bits == 32 && i < picture.pixels.size(); i += 4)
+        picture.pixels[i] = 255;
+    return picture;
+}
+
 TEST(Png, WritesWhatItReads)
 {
     TemporaryFolder folder;
     const CVX_FilePath path(folder.Path(L"a.png"));
     CVX_ImagePng read;
     for (const int bits : {24, 32}) {
-        CVX_Image image = MakePicture(17, 9, bits);
-        for (size_t i = 3; bits == 32 && i < image.pixels.size(); i += 4)
-            image.pixels[i] = 255;
+        CVX_Image image = MakeOpaquePicture(17, 9, bits);
         image.dpiX = image.dpiY = 300;
         ASSERT_TRUE(read.LoadFromMemory(image.EncodePng().value_or("")));
         EXPECT_EQ(Pixels(read), Pixels(image));
@@ -109,9 +115,7 @@ TEST(Png, PacksPhotographsInBandsThatAreOneFile)
     const CVX_FilePath path(folder.Path(L"a.png"));
     CVX_ImagePng read;
     for (const int bits : {24, 32}) {
-        CVX_Image image = MakePicture(1301, 1501, bits);
-        for (size_t i = 3; bits == 32 && i < image.pixels.size(); i += 4)
-            image.pixels[i] = 255;
+        CVX_Image image = MakeOpaquePicture(1301, 1501, bits);
         ASSERT_TRUE(read.LoadFromMemory(image.EncodePng(1).value_or("")));
         EXPECT_TRUE(std::ranges::equal(read.pixels, image.pixels));
         for (size_t i = 0; i < image.pixels.size(); i += bits / 8)

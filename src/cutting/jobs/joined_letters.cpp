@@ -1,7 +1,6 @@
 #include "cutting/jobs/joined_letters.h"
 
 #include "cutting/jobs/cut_object_set.h"
-#include "document/style/gradient.h"
 #include "geometry/plane.h"
 
 #include <map>
@@ -23,14 +22,10 @@ bool MayJoin(const CVX_VornObject& object)
 
 bool LookAlike(const CVX_VornObject& a, const CVX_VornObject& b)
 {
-    FillType fills[2] = {};
-    CVX_VornColor colors[2];
-    for (const int i : {0, 1}) {
-        (i ? b : a).GetFillType(fills[i]);
-        (i ? b : a).GetFillColor(colors[i]);
-    }
-    return fills[0] == fills[1] && colors[0].Equals(colors[1]) && CutDrawTypeOf(a) == CutDrawTypeOf(b) &&
-           ToolOf(a) == ToolOf(b);
+    const auto fill_type = &CVX_VornObject::GetFillType;
+    const auto color = &CVX_VornObject::GetFillColor;
+    return ValueOf(a, fill_type) == ValueOf(b, fill_type) && ValueOf(a, color).Equals(ValueOf(b, color)) &&
+           CutDrawTypeOf(a) == CutDrawTypeOf(b) && ToolOf(a) == ToolOf(b);
 }
 
 void NeedOutlines(Letter& letter)

@@ -43,6 +43,24 @@ struct Editing : Window {
     }
 
     CVX_VornObject *square, *circle, *bar, *line, *next_line, *group, *member, *text;
+
+    // Undoing makes the objects anew.
+    using MemberIds = std::vector<std::pair<CVX_VornObject * Editing::*, int32_t>>;
+    MemberIds GetIds() const
+    {
+        MemberIds ids;
+        for (const auto object : {&Editing::square, &Editing::circle, &Editing::bar, &Editing::line,
+                                  &Editing::next_line, &Editing::group, &Editing::member, &Editing::text})
+            ids.emplace_back(object, (this->*object)->GetId());
+        return ids;
+    }
+    void FindAgain(const MemberIds& ids)
+    {
+        for (const auto& [object, id] : ids) {
+            const CVX_VornObject* parent = object == &Editing::member ? group : &Page().Root();
+            ASSERT_TRUE(this->*object = parent->FindChildById(id));
+        }
+    }
 };
 
 using Member = CVX_VornObject* Editing::*;
@@ -121,17 +139,11 @@ TEST_F(Editing, EveryCommandIsUndoneAndRedone)
 {
     const Design design = DescribeProject();
     const size_t first_step = History().GetIndex();
-    std::vector<std::pair<Member, int32_t>> ids;
-    for (const Member object : {&Editing::square, &Editing::circle, &Editing::bar, &Editing::line, &Editing::next_line,
-                                &Editing::group, &Editing::member, &Editing::text})
-        ids.emplace_back(object, (this->*object)->GetId());
+    const MemberIds ids = GetIds();
 
     for (const Edit& edit : AllEdits()) {
         SCOPED_TRACE(testing::Message() << edit.id << " " << ToUtf8(edit.undo_name) << " " << edit.selected.size());
-        for (const auto& [object, id] : ids) { // undoing makes them anew
-            const CVX_VornObject* parent = object == &Editing::member ? group : &Page().Root();
-            ASSERT_TRUE(this->*object = parent->FindChildById(id));
-        }
+        ASSERT_NO_FATAL_FAILURE(FindAgain(ids));
         ObjectLinks selected;
         for (const Member object : edit.selected)
             selected.push_back(this->*object);
@@ -165,19 +177,13 @@ TEST_F(Editing, InWhichOrderTheObjectsWereClickedOnDoesntMatter)
         return DescribeProject();
     };
     const size_t first_step = History().GetIndex();
-    std::vector<std::pair<Member, int32_t>> ids;
-    for (const Member object : {&Editing::square, &Editing::circle, &Editing::bar, &Editing::line, &Editing::next_line,
-                                &Editing::group, &Editing::member, &Editing::text})
-        ids.emplace_back(object, (this->*object)->GetId());
+    const MemberIds ids = GetIds();
     for (const Edit& edit : AllEdits()) {
         if (edit.id == command::Merge || edit.id == command::Union)
             continue; // their result takes the place of the first one
         std::vector<Design> results;
         for (const bool backwards : {false, true}) {
-            for (const auto& [object, id] : ids) { // undoing makes them anew
-                const CVX_VornObject* parent = object == &Editing::member ? group : &Page().Root();
-                ASSERT_TRUE(this->*object = parent->FindChildById(id));
-            }
+            ASSERT_NO_FATAL_FAILURE(FindAgain(ids));
             results.push_back(run(edit, backwards));
             while (History().GetIndex() > first_step)
                 Command(command::Undo);
