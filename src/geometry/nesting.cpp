@@ -1,5 +1,6 @@
 #include "geometry/nesting.h"
 
+#include "geometry/box_tree.h"
 #include "geometry/plane.h"
 
 namespace {
@@ -7,6 +8,19 @@ namespace {
 constexpr double FlatteningStep = 5;
 constexpr double SharedBoxTolerance = 20;
 constexpr double TouchDistance = 0.05;
+
+// A contour is larger than all that lies in it: by its box, or where that is the same, by the area of its points.
+double GetSize(const CVX_VornSubpath& contour)
+{
+    const double box = contour.outlineBounds.Width() * contour.outlineBounds.Height();
+    double area = 0;
+    Point before = contour.LastPoint() ? contour.LastPoint()->Position() : Point();
+    for (const CVX_VornPathPoint* point : contour.Points()) {
+        area += Cross(before, point->Position()) / 2;
+        before = point->Position();
+    }
+    return box + std::min(std::abs(area), box);
+}
 
 } // namespace
 
@@ -132,6 +146,41 @@ bool CVX_VornSubpath::ContainsSubpath(CVX_VornSubpath& other) const
         return false;
     other.nestingRole = NestingRole::Inner;
     return true;
+}
+
+std::vector<std::optional<size_t>> FindContoursAround(const std::vector<const CVX_VornSubpath*>& contours)
+{
+    std::vector<NestingCandidate> candidates;
+    candidates.reserve(contours.size());
+    std::vector<size_t> closed; // the smallest first
+    std::vector<double> sizes(contours.size());
+    for (size_t i = 0; i < contours.size(); ++i) {
+        candidates.emplace_back(*contours[i]);
+        if (!contours[i]->closed)
+            continue;
+        closed.push_back(i);
+        sizes[i] = GetSize(*contours[i]);
+    }
+    std::ranges::stable_sort(closed, {}, [&](size_t i) { return sizes[i]; });
+    std::vector<BoxTree::Item> boxes;
+    for (size_t rank = 0; rank < closed.size(); ++rank)
+        boxes.push_back({Grown(contours[closed[rank]]->outlineBounds, TouchDistance), rank});
+    const BoxTree by_place(boxes);
+
+    std::vector<std::optional<size_t>> around(contours.size());
+    std::vector<size_t> ranks;
+    for (size_t i = 0; i < contours.size(); ++i) {
+        if (!contours[i]->FirstPoint())
+            continue;
+        by_place.FindOverlapping(Bounds::Of(contours[i]->FirstPoint()->Position()), ranks);
+        std::ranges::sort(ranks);
+        const auto found = std::ranges::find_if(ranks, [&](size_t rank) {
+            return sizes[closed[rank]] > sizes[i] && candidates[closed[rank]].Surrounds(candidates[i]);
+        });
+        if (found != ranks.end())
+            around[i] = closed[*found];
+    }
+    return around;
 }
 
 void ClassifyNesting(const std::vector<CVX_VornSubpath*>& subpaths)

@@ -3,6 +3,7 @@
 
 #include "geometry/subpath.h"
 
+#include <optional>
 #include <vector>
 
 // A contour that is asked about many others, flattened when it is first needed. The contours stay as they are.
@@ -25,6 +26,10 @@ private:
     std::vector<Point> flattened_;
     std::unique_ptr<Area> area_;
 };
+
+// For each contour the place of the smallest closed one around it, which it may touch. Of equal contours none is around
+// another, and the first is around what lies in them.
+std::vector<std::optional<size_t>> FindContoursAround(const std::vector<const CVX_VornSubpath*>& contours);
 
 // Gives every contour its role among the others.
 void ClassifyNesting(const std::vector<CVX_VornSubpath*>& subpaths);

@@ -116,40 +116,36 @@ TEST_F(Nesting, PartsThatFillTheSheetExactlyAllFindRoom)
     }
 }
 
-TEST_F(Nesting, TheFarEndOfARollIsLeftOver)
+TEST_F(Nesting, PackingBeginsAtTheLeftTopAndLeavesTheFarEndOfARoll)
 {
-    struct Case {
-        double width, height;
-        CVX_NestStart start;
-        Bounds filled;
-    };
-    for (const Case& c :
-         {Case{4.2, 30, {}, {0, 0, 4.2, 2.1}}, Case{4.2, 30, {.right = true, .bottom = true}, {0, 27.9, 4.2, 30}},
-          Case{30, 4.2, {.right = true, .bottom = true}, {27.9, 0, 30, 4.2}}}) {
+    for (const auto& [size, filled] :
+         {std::pair{Point{4.2, 30}, Bounds{0, 0, 4.2, 2.1}}, {Point{30, 4.2}, Bounds{0, 0, 2.1, 4.2}}}) {
         root.RemoveAllChildren();
         for (int i = 0; i < 7; ++i)
             Add(root, MakeRectangle(3 * i, 10, 1, 1));
-        EXPECT_EQ(Run({.Spacing = 0, .AreaWidth = c.width, .AreaHeight = c.height, .Start = c.start}), 0);
+        EXPECT_EQ(Run({.Spacing = 0, .AreaWidth = size.x, .AreaHeight = size.y}), 0);
         for (const ObjectPtr& part : root.Children())
-            EXPECT_TRUE(Grown(Scaled(c.filled, K), 0.1).Contains(part->GetBounds())) << c.filled.bottom;
+            EXPECT_TRUE(Grown(Scaled(filled, K), 0.1).Contains(part->GetBounds())) << size.x;
     }
 }
 
-TEST_F(Nesting, TheHolesOfADrawingStayInTheirParts)
+TEST_F(Nesting, WhatLiesInAnOutlineMovesWithIt)
 {
     CVX_VornObject& folder = Add(root, std::make_unique<CVX_VornObjectGroupFolder>());
     CVX_VornObject& hole = Add(folder, MakeCircle(20.5, 23.5, 0.2));
+    const CVX_VornObject& in_hole = Add(root, MakeCircle(20.5, 23.5, 0.1)); // another layer
     CVX_VornObject& in_bay = Add(folder, MakeCircle(22, 22, 0.2));
     CVX_VornObject& part =
         Add(folder, MakeLine({{20, 20}, {21, 20}, {21, 23}, {24, 23}, {24, 24}, {20, 24}}, Ending::Close));
-    folder.SetFillType(FillType::None);
-    CVX_VornObject& on_top = Add(folder, MakeCircle(23, 23.5, 0.2));
-    on_top.SetFillType(FillType::Color);
-    EXPECT_EQ(Run({.AreaWidth = 9, .AreaHeight = 9}), 0);
-    EXPECT_LT(part.GetLeft(), 9);
-    EXPECT_NEAR(Distance(hole.GetBounds().Center(), part.GetBounds().Center()) / K, std::hypot(1.5, 1.5), 0.001);
-    EXPECT_TRUE(Covers(part, hole.GetBounds().Center() / K));
-    ExpectApart({&part, &in_bay, &on_top}, 0.1);
+    CVX_VornObject& copy = Add(folder, part.Clone()); // to be spread out
+    for (const bool ungroup : {false, true}) {
+        const Point in_part = hole.GetBounds().Center() - part.GetBounds().Center();
+        EXPECT_EQ(Run({.Ungroup = ungroup, .AreaWidth = 9, .AreaHeight = 9}), 0);
+        EXPECT_LT(part.GetLeft(), 9);
+        EXPECT_NEAR(Length(hole.GetBounds().Center() - part.GetBounds().Center()), Length(in_part), 0.001);
+        EXPECT_TRUE(hole.GetBounds().Contains(in_hole.GetBounds()));
+        ExpectApart({&part, &in_bay, &copy}, 0.1);
+    }
 }
 
 TEST_F(Nesting, PicturesTakeTheirRoomAndStayInTheirOutlines)
@@ -195,61 +191,36 @@ TEST_F(Nesting, APictureThatBleedsBeyondItsLinesStaysWithThem)
     EXPECT_FALSE(sticker[0]->GetBounds().Overlaps(sheet[0]->GetBounds()));
 }
 
-TEST_F(Nesting, StickersWithOneLineAroundAllArePackedOneByOne)
+TEST_F(Nesting, OneLineAroundSeveralStickersStaysWholeAndAllKeepTheirPlacesInTheDesign)
 {
-    ObjectLinks pictures;
+    ObjectLinks members;
+    CVX_VornObject& group = Add(root, std::make_unique<CVX_VornObjectGroup>());
+    CVX_VornObject& layer = Add(root, std::make_unique<CVX_VornObjectGroupFolder>());
     auto line = std::make_unique<CVX_VornObjectShape>();
     for (int i = 0; i < 3; ++i) {
-        pictures.push_back(&AddPictureOfDisc(root));
-        pictures.back()->Translate(20 + 5 * i, 20, StoreMatrix);
-        const Bounds disc = pictures.back()->GetBounds();
+        members.push_back(&AddPictureOfDisc(i ? root : group));
+        members.back()->Translate(20 + 5 * i, 20, StoreMatrix);
+        const Bounds disc = members.back()->GetBounds();
         line->Path().AddCircle(Grown(disc, 0.1 * K));
         line->Path().AddCircle(Grown(disc, -0.9 * K)); // a hole
     }
     line->UpdateBoundsFromPath();
-    CVX_VornCutMaterialPreset preset;
-    preset.name = L"Thin film";
-    line->SetCutMaterialPreset(&preset);
-    Add(root, std::move(line));
+    line->name = L"Line";
+    members.push_back(&Add(layer, std::move(line)));
     const CVX_VornObject& unselected = Add(root, MakeRectangle(30, 30, 1, 1));
-    Select({pictures[0]}); // the line, with what else is in it, goes where that goes
-    EXPECT_EQ(Run({.SelectionOnly = true, .AreaWidth = 8, .AreaHeight = 4}), 0);
+    const Bounds before = layer.GetBounds();
+    Select({members[1]}); // what it lies in goes where it goes, with all else that is in there
+    EXPECT_EQ(Run({.MaxRotations = 1, .SelectionOnly = true, .AreaWidth = 13, .AreaHeight = 4}), 0);
     EXPECT_EQ(unselected.GetLeft(), 30);
-    ASSERT_EQ(root.Children().size(), 7u);
-    for (const CVX_VornObject* picture : pictures) {
-        const Point center = picture->GetBounds().Center();
-        EXPECT_LT(center.x, 8 * K);
-        EXPECT_EQ(std::ranges::count_if(root.Children(),
-                                        [&](const ObjectPtr& other) {
-                                            return other->CanBeCut() && other->PeekCutMaterialPreset() &&
-                                                   other->PeekCutMaterialPreset()->name == preset.name &&
-                                                   Distance(other->GetBounds().Center(), center) < 0.1;
-                                        }),
-                  1);
+    EXPECT_LT(layer.GetLeft(), 1);
+    ASSERT_EQ(root.Children().size(), 5u);
+    ASSERT_EQ(ChildrenOf(layer), (ObjectLinks{members[3]}));
+    EXPECT_TRUE(members[3]->name == L"Line");
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(members[i]->GetParent(), i ? static_cast<CVX_VornObject*>(&root) : &group);
+        EXPECT_NEAR(members[i]->GetBounds().left - layer.GetBounds().left, (0.1 + 5 * i) * K, 0.1);
     }
-}
-
-TEST_F(Nesting, HolesInACommonLineOfADrawingStayInTheirSticker)
-{
-    CVX_VornObject& folder = Add(root, std::make_unique<CVX_VornObjectGroupFolder>());
-    auto line = std::make_unique<CVX_VornObjectShape>();
-    ObjectLinks pictures, holes;
-    for (const double size : {1.2, 1.1}) {
-        const double x = 20 + 5 * pictures.size();
-        line->Path().AddRectangle({x * K, 20 * K, (x + size) * K, 21.2 * K});
-        CVX_VornObject& picture = Add(root, MakeRectangle(x + 0.1, 20.1, 0.9, 0.9));
-        picture.SetCutDrawType(CutDrawType::PrintCutPrint);
-        pictures.push_back(&picture);
-        holes.push_back(&Add(folder, MakeCircle(x + 0.5, 20.5, 0.1)));
-    }
-    line->UpdateBoundsFromPath();
-    Add(folder, std::move(line));
-    folder.SetFillType(FillType::None);
-    EXPECT_EQ(Run({.AreaWidth = 6, .AreaHeight = 4}), 0);
-    for (size_t i = 0; i < holes.size(); ++i) {
-        EXPECT_LT(pictures[i]->GetLeft(), 6);
-        EXPECT_TRUE(pictures[i]->GetBounds().Contains(holes[i]->GetBounds())) << i;
-    }
+    EXPECT_NEAR(layer.GetBounds().Width(), before.Width(), 0.001);
 }
 
 TEST_F(Nesting, ABinMayHaveAnyShape)
@@ -298,9 +269,9 @@ TEST_F(Nesting, ThousandsOfLongLinesTakeNoLongerThanTheirOutline)
 TEST_F(Nesting, AStoppedRunPlacesNothing)
 {
     const ClipperLib::Path bin = {{0, 0}, {900, 0}, {900, 900}, {0, 900}}, part = {{0, 0}, {90, 0}, {0, 90}};
-    EXPECT_TRUE(PlaceParts(bin, {part}, 4, {}).at(0));
+    EXPECT_TRUE(PlaceParts(bin, {part}, 4).at(0));
     const CancelScope stopped([] { return true; });
-    EXPECT_FALSE(PlaceParts(bin, {part}, 4, {}).at(0));
+    EXPECT_FALSE(PlaceParts(bin, {part}, 4).at(0));
 }
 
 TEST(NoFitPolygons, PartsOverlapAtNoOffsetOutsideAndTouchOnTheEdge)

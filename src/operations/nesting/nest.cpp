@@ -4,6 +4,7 @@
 #include "document/objects/object_tree.h"
 #include "document/text/text.h"
 #include "geometry/hull.h"
+#include "geometry/nesting.h"
 #include "geometry/plane.h"
 #include "geometry/units.h"
 #include "operations/grouping.h"
@@ -17,6 +18,7 @@
 #include "platform/system/parallel.h"
 
 #include <numeric>
+#include <unordered_set>
 
 using Polygon = ClipperLib::Path;
 
@@ -160,85 +162,14 @@ bool StaysWhole(const CVX_VornObject& object)
            (text && (text->GetLayoutKind() == TextLayout::Arched || text->GetLayoutKind() == TextLayout::OnPath));
 }
 
-bool IsBareShapeInFolder(const CVX_VornObject& object)
+// Without its rim, on which a traced line may run
+ShapePtr MakeCoreOf(CVX_VornObject& printed)
 {
-    FillType fill = FillType::None;
-    return !object.IsContainer() && object.GetLayerDepth() > 0 && object.GetFillType(fill) == Agreement::Same &&
-           fill == FillType::None;
-}
-
-// Whether the shape lies in one of the contours
-bool Enclose(const ClipperLib::Paths& contours, CVX_VornObject& shape)
-{
-    const auto polygons = ObjectToPolygons(shape, {});
-    return std::ranges::any_of(contours, [&](const Polygon& edge) {
-        const auto lies_inside = [&](const Polygon& polygon) {
-            return std::ranges::all_of(polygon,
-                                       [&](auto point) { return ClipperLib::PointInPolygon(point, edge) == 1; });
-        };
-        return std::ranges::all_of(polygons.closed, lies_inside) && std::ranges::all_of(polygons.open, lies_inside);
-    });
-}
-
-// What lies within the outer contours of a shape, its holes too
-ClipperLib::Paths FillOutline(CVX_VornObject& shape)
-{
-    ClipperLib::Paths polygons = ObjectToPolygons(shape, {}).closed;
-    for (Polygon& polygon : polygons) {
-        if (!ClipperLib::Orientation(polygon))
-            ClipperLib::ReversePath(polygon);
-    }
-    return Simplify(polygons, ClipperLib::pftNonZero);
-}
-
-bool CoversMostOf(const ClipperLib::Paths& area, const ClipperLib::Paths& polygons)
-{
-    constexpr double most = 0.95; // a traced line may run through the rim
-    const auto measure = [](const ClipperLib::Paths& paths) {
-        return std::abs(std::transform_reduce(paths.begin(), paths.end(), 0.0, std::plus(), ClipperLib::Area));
-    };
-    const ClipperLib::Paths seen = Simplify(polygons, ClipperLib::pftNonZero);
-    return measure(ClipPolygons(ClipperLib::ctIntersection, {seen, {}}, area).closed) >= most * measure(seen);
-}
-
-size_t CountOuterContours(const CVX_VornPathList& path)
-{
-    path.ClassifyNesting();
-    return std::ranges::count_if(path.Subpaths(),
-                                 [](const auto& contour) { return contour->nestingRole != NestingRole::Inner; });
-}
-
-// A shape for each outer contour, with the holes in it
-std::vector<ObjectPtr> SplitIntoIslands(const CVX_VornObject& object)
-{
-    const ShapePtr whole = MakePlainShape(object);
-    const CVX_VornPathList& path = whole->Path();
-    path.ClassifyNesting();
-    std::vector<const CVX_VornSubpath*> edges;
-    std::vector<ObjectPtr> islands;
-    const auto append = [&](size_t contour, CVX_VornObject& island) {
-        island.Path().AppendCopyAt(&path, contour, BakePositions);
-        island.UpdateBoundsFromPath();
-    };
-    for (const bool inner : {false, true}) {
-        for (size_t i = 0; i < path.Subpaths().size(); ++i) {
-            CVX_VornSubpath& contour = *path.Subpaths()[i];
-            if ((contour.nestingRole == NestingRole::Inner) != inner)
-                continue;
-            if (!inner) {
-                edges.push_back(&contour);
-                islands.push_back(std::make_unique<CVX_VornObjectShape>());
-                PassOnProperties(object, *islands.back(), CopyLookAndName | CopyCutPreset);
-                append(i, *islands.back());
-                continue;
-            }
-            const auto edge = std::ranges::find_if(
-                edges, [&](const CVX_VornSubpath* outer) { return outer->ContainsSubpath(contour); });
-            if (edge != edges.end())
-                append(i, *islands[edge - edges.begin()]);
-        }
-    }
-    return islands;
+    constexpr double rim = 0.03;
+    const double width = std::min(printed.GetBounds().Width(), printed.GetBounds().Height());
+    const ClipperLib::Paths area = Simplify(ObjectToPolygons(printed, {}).closed);
+    const ClipperLib::Paths core = Grow({area, {}}, -rim * width * CLIP_SCALE, OffsetJoin::Miter, 10);
+    return core.empty() ? nullptr : BuildShapeFromPolygons({core, {}}, false);
 }
 
 void Move(CVX_VornObject& object, const CVX_Matrix3x3& matrix)
@@ -252,16 +183,15 @@ void Move(CVX_VornObject& object, const CVX_Matrix3x3& matrix)
 } // namespace
 
 struct CVX_VornObjectUtilsNest::Part {
-    CVX_VornObject* source;
-    CVX_VornObject* leaf; // that it lies in, or itself
+    struct Member {
+        CVX_VornObject* source;
+        CVX_VornObject* leaf; // that it lies in, or itself
+    };
+    std::vector<Member> members; // which move together
     ShapePtr copy;
-    Outline outline;
+    Outline outline{};
     bool unplaced = false;
-    bool is_cut = source->CanBeCut();
-    ObjectLinks companions{};        // objects of their own, which move with it
-    ObjectPtr piece{};               // the source, while it isn't in the design
-    CVX_VornObject* whole = nullptr; // which the piece is to stand for, with others
-    ClipperLib::Paths area{};        // within its outer contours, once that was asked for
+    bool is_cut = members.front().source->CanBeCut();
 };
 
 CVX_VornObjectUtilsNest::CVX_VornObjectUtilsNest() = default;
@@ -286,169 +216,66 @@ void CVX_VornObjectUtilsNest::CollectParts(CVX_VornObject& object, CVX_VornObjec
     ShapePtr copy = CopyContours(object);
     const bool may_be_blank = object.IsContainer() || object.GetType() == CVX_VornObjectType::Glyph;
     if (HasContours(*copy) || !may_be_blank)
-        parts_.push_back({&object, &leaf, std::move(copy), {}});
+        parts_.push_back({{{&object, &leaf}}, std::move(copy)});
 }
 
-void CVX_VornObjectUtilsNest::AddHole(Part& part, CVX_VornObject& hole)
+// What lies in a cut outline goes with the smallest one around it, and so does an outline in a picture that bleeds
+// beyond it. Parts of one object may lie in several.
+void CVX_VornObjectUtilsNest::JoinNestedParts()
 {
-    AppendShownContours(hole, part.copy->Path());
-    part.companions.push_back(&hole);
-}
-
-// Both are packed as one.
-void CVX_VornObjectUtilsNest::Join(Part& part, Part& other)
-{
-    part.copy->Path().AppendCopy(&other.copy->Path(), BakePositions);
-    part.copy->UpdateBoundsFromPath();
-    part.area.clear();
-    part.companions.push_back(other.source);
-    part.companions.insert(part.companions.end(), other.companions.begin(), other.companions.end());
-    other.copy = nullptr;
-}
-
-// Technical drawings come as a folder of bare contours, in which a hole is a shape like the part around it.
-void CVX_VornObjectUtilsNest::KeepHolesInParts()
-{
-    std::vector<Part*> bare;
-    for (Part& part : parts_) {
-        if (IsBareShapeInFolder(*part.source))
-            bare.push_back(&part);
-    }
-    std::ranges::stable_sort(bare, std::greater(), [](const Part* part) { return part->copy->GetBounds().Width(); });
-    for (auto outer = bare.begin(); outer != bare.end(); ++outer) {
-        Part& part = **outer;
-        if (!part.copy)
-            continue;
-        const Bounds box = part.copy->GetBounds();
-        const ClipperLib::Paths edges = ObjectToPolygons(*part.copy, {}).closed;
-        for (Part* inner : std::span(outer + 1, bare.end())) {
-            if (inner->copy && inner->source->GetParent() == part.source->GetParent() &&
-                box.Contains(inner->copy->GetBounds()) && Enclose(edges, *inner->copy)) {
-                AddHole(part, *inner->source);
-                inner->copy = nullptr;
-            }
+    std::vector<const CVX_VornSubpath*> contours;
+    std::vector<size_t> owners;
+    const auto add = [&](const CVX_VornObject& shape, size_t owner) {
+        for (const auto& contour : shape.Path().Subpaths()) {
+            contours.push_back(contour.get());
+            owners.push_back(owner);
         }
+    };
+    std::vector<ShapePtr> cores;
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        const Part& part = parts_[i];
+        add(cores.emplace_back(part.is_cut ? nullptr : MakeCoreOf(*part.copy)) ? *cores.back() : *part.copy, i);
     }
-    std::erase_if(parts_, [](const Part& part) { return !part.copy; });
-}
-
-bool CVX_VornObjectUtilsNest::IsAround(Part& outer, const Part& inner)
-{
-    if (outer.area.empty())
-        outer.area = FillOutline(*outer.copy);
-    const auto polygons = ObjectToPolygons(*inner.copy, {});
-    return polygons.closed.empty() ? Enclose(outer.area, *inner.copy) : CoversMostOf(outer.area, polygons.closed);
-}
-
-// What is printed may end inside the line, or bleed far beyond it.
-bool CVX_VornObjectUtilsNest::BelongTogether(Part& line, Part& picture)
-{
-    return line.is_cut && line.copy->GetBounds().Overlaps(picture.copy->GetBounds()) &&
-           (IsAround(line, picture) || IsAround(picture, line));
-}
-
-// The line around a selected picture counts as selected too, and so does all else that lies in it; or the other way
-// round.
-void CVX_VornObjectUtilsNest::KeepSelectedParts()
-{
-    std::vector<Part*> chosen, rest;
-    for (Part& part : parts_) {
-        const bool is_selected =
-            part.source->IsSelected() || std::ranges::any_of(part.companions, &CVX_VornObject::IsSelected);
-        (is_selected ? chosen : rest).push_back(&part);
+    const size_t inner_count = contours.size(); // the others may only be around these
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        if (cores[i])
+            add(*parts_[i].copy, i);
     }
-    for (size_t i = 0; i < chosen.size(); ++i) {
-        const auto belongs_to_it = [&, part = chosen[i]](Part* other) {
-            return part->is_cut != other->is_cut &&
-                   (part->is_cut ? BelongTogether(*part, *other) : BelongTogether(*other, *part));
-        };
-        const auto found = std::ranges::stable_partition(rest, std::not_fn(belongs_to_it));
-        chosen.insert(chosen.end(), found.begin(), found.end());
-        rest.erase(found.begin(), found.end());
-    }
-    for (Part* part : rest)
-        part->copy = nullptr;
-    std::erase_if(parts_, [](const Part& part) { return !part.copy; });
-}
 
-// One line may have been drawn around several stickers. Where each has a contour of its own, each is packed by itself.
-void CVX_VornObjectUtilsNest::SplitCommonOutlines()
-{
-    std::vector<Part*> pictures;
-    for (Part& part : parts_) {
-        if (!part.is_cut)
-            pictures.push_back(&part);
-    }
-    std::vector<std::pair<size_t, std::vector<Part>>> splits;
-    for (size_t i = 0; i < parts_.size() && pictures.size() > 1; ++i) {
-        Part& part = parts_[i];
-        if (part.source != part.leaf || part.source->IsContainer() || !part.is_cut)
-            continue;
-        const size_t edges = CountOuterContours(part.copy->Path());
-        if (edges < 2 || edges > pictures.size())
-            continue;
-        std::vector<Part> pieces;
-        for (ObjectPtr& island : SplitIntoIslands(*part.source)) {
-            CVX_VornObject* source = island.get();
-            pieces.push_back({source, source, CopyContours(*source), {}});
-            pieces.back().piece = std::move(island);
-            pieces.back().whole = part.source;
+    const std::vector<std::optional<size_t>> around = FindContoursAround(contours);
+    std::vector<std::optional<size_t>> holders(inner_count);
+    std::vector<bool> is_free(parts_.size());
+    for (size_t i = 0; i < inner_count; ++i) {
+        for (std::optional<size_t> outer = around[i]; outer && !holders[i]; outer = around[*outer]) {
+            const size_t other = owners[*outer];
+            if (other != owners[i] && (parts_[other].is_cut || parts_[owners[i]].is_cut))
+                holders[i] = other;
         }
-        for (CVX_VornObject* hole : part.companions) {
-            const ShapePtr contours = CopyContours(*hole);
-            const auto piece = std::ranges::find_if(
-                pieces, [&](const Part& each) { return Enclose(ObjectToPolygons(*each.copy, {}).closed, *contours); });
-            if (piece != pieces.end())
-                AddHole(*piece, *hole);
-        }
-        const auto holds_picture = [&](Part& piece) {
-            return std::ranges::any_of(pictures, [&](Part* picture) { return BelongTogether(piece, *picture); });
-        };
-        const auto is_divided = [&](Part* picture) {
-            const auto has_it = [&](Part& line) { return BelongTogether(line, *picture); };
-            return has_it(part) && std::ranges::count_if(pieces, has_it) != 1;
-        };
-        if (std::ranges::all_of(pieces, holds_picture) && std::ranges::none_of(pictures, is_divided))
-            splits.emplace_back(i, std::move(pieces));
+        if (!holders[i])
+            is_free[owners[i]] = true;
     }
-    for (auto& [index, pieces] : splits) {
-        parts_[index].copy = nullptr;
-        std::ranges::move(pieces, std::back_inserter(parts_));
-    }
-    std::erase_if(parts_, [](const Part& part) { return !part.copy; });
-}
 
-// A sticker is often what is printed and, beside it, the line that is cut around that, or several within it.
-void CVX_VornObjectUtilsNest::KeepPicturesInOutlines()
-{
-    for (Part& picture : parts_) {
-        if (picture.is_cut || IsCancelled())
-            continue;
-        Part* outline = nullptr;
-        std::vector<Part*> lines;
-        for (Part& part : parts_) {
-            if (!part.copy || !part.is_cut || !part.copy->GetBounds().Overlaps(picture.copy->GetBounds()))
-                continue;
-            if (IsAround(picture, part))
-                lines.push_back(&part);
-            else if ((!outline || part.copy->GetBounds().Width() < outline->copy->GetBounds().Width()) &&
-                     IsAround(part, picture))
-                outline = &part;
-        }
-        if (outline)
-            lines.insert(lines.begin(), outline);
-        if (lines.empty())
-            continue;
-        const auto is_piece = [](const Part* line) { return line->piece != nullptr; };
-        const auto piece = std::ranges::find_if(lines, is_piece);
-        Part& sticker = piece != lines.end() ? **piece : *lines.front();
-        for (Part* line : lines) {
-            if (line != &sticker && !is_piece(line))
-                Join(sticker, *line);
-        }
-        Join(sticker, picture);
+    std::vector<size_t> leaders(parts_.size());
+    std::iota(leaders.begin(), leaders.end(), 0);
+    const auto find_leader = [&](size_t part) {
+        while (leaders[part] != part)
+            part = leaders[part];
+        return part;
+    };
+    for (size_t i = 0; i < inner_count; ++i) {
+        if (!is_free[owners[i]])
+            leaders[find_leader(owners[i])] = find_leader(*holders[i]);
     }
-    std::erase_if(parts_, [](const Part& part) { return !part.copy; });
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        const size_t leader = find_leader(i);
+        if (leader == i)
+            continue;
+        Part &part = parts_[i], &whole = parts_[leader];
+        whole.copy->Path().AppendCopy(&part.copy->Path(), BakePositions);
+        whole.members.insert(whole.members.end(), part.members.begin(), part.members.end());
+        part.members.clear();
+    }
+    std::erase_if(parts_, [](const Part& part) { return part.members.empty(); });
 }
 
 void CVX_VornObjectUtilsNest::Configure(const CVX_NestSettings& settings)
@@ -457,12 +284,12 @@ void CVX_VornObjectUtilsNest::Configure(const CVX_NestSettings& settings)
     outline_threshold_.reset();
     for (CVX_VornObject* leaf : Leaves())
         CollectParts(*leaf, *leaf, settings);
-    if (!settings.Ungroup)
-        KeepHolesInParts();
-    if (settings.SelectionOnly)
-        KeepSelectedParts();
-    SplitCommonOutlines();
-    KeepPicturesInOutlines();
+    JoinNestedParts();
+    if (settings.SelectionOnly) {
+        std::erase_if(parts_, [](const Part& part) {
+            return std::ranges::none_of(part.members, [](const auto& member) { return member.source->IsSelected(); });
+        });
+    }
     bin_ = settings.BinObject ? CopyContours(*settings.BinObject) : nullptr;
 }
 
@@ -485,7 +312,7 @@ void CVX_VornObjectUtilsNest::NestObjects(const CVX_NestSettings& settings)
         return;
     outline_threshold_ = settings.FitThreshold;
 
-    const auto placements = PlaceParts(MakeBin(bin_.get(), settings), polygons, settings.MaxRotations, settings.Start);
+    const auto placements = PlaceParts(MakeBin(bin_.get(), settings), polygons, settings.MaxRotations);
     if (IsCancelled())
         return;
     for (size_t i = 0; i < parts_.size(); ++i) {
@@ -513,32 +340,27 @@ int CVX_VornObjectUtilsNest::CountUnplaced() const
 
 void CVX_VornObjectUtilsNest::ApplyPlacements()
 {
-    ObjectLinks groups;
+    std::unordered_set<const CVX_VornObject*> opened;
     for (const Part& part : parts_) {
-        if (part.leaf != part.source && (groups.empty() || groups.back() != part.leaf))
-            groups.push_back(part.leaf);
+        for (const auto& [source, leaf] : part.members) {
+            if (leaf != source)
+                opened.insert(leaf);
+        }
     }
+    ObjectLinks groups;
+    std::ranges::copy_if(Leaves(), std::back_inserter(groups),
+                         [&](const CVX_VornObject* leaf) { return opened.contains(leaf); });
     UngroupObjects(groups);
-
-    ObjectLinks divided;
-    for (Part& part : parts_) {
-        if (!part.whole)
-            continue;
-        InsertBehind(std::move(part.piece), part.whole);
-        if (!std::ranges::count(divided, part.whole))
-            divided.push_back(part.whole);
-    }
-    for (CVX_VornObject* whole : divided)
-        whole->DetachFromParent();
 
     for (const Part& part : parts_) {
         if (IsIdentityMatrix(part.copy->GetMatrix()))
             continue;
-        CVX_VornObject* text = part.source->GetParent();
-        const bool is_all_of_text = text && text->GetType() == CVX_VornObjectType::Text && text->Children().size() == 1;
-        Move(is_all_of_text ? *text : *part.source, part.copy->GetMatrix());
-        for (CVX_VornObject* companion : part.companions)
-            Move(*companion, part.copy->GetMatrix());
+        for (const auto& [source, leaf] : part.members) {
+            CVX_VornObject* text = source->GetParent();
+            const bool is_all_of_text =
+                text && text->GetType() == CVX_VornObjectType::Text && text->Children().size() == 1;
+            Move(is_all_of_text ? *text : *source, part.copy->GetMatrix());
+        }
     }
     Reset();
 }

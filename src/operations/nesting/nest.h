@@ -3,11 +3,6 @@
 
 #include "document/effects/object_utils.h"
 
-// The corner of the area that is filled first, so that one piece of the material is left over at the far end
-struct CVX_NestStart {
-    bool right = false, bottom = false;
-};
-
 // Lengths are in user units.
 struct CVX_NestSettings {
     int32_t FitThreshold = 10; // up to 100. Below 20 parts count as convex; the higher, the deeper their bays are used.
@@ -15,9 +10,8 @@ struct CVX_NestSettings {
     int32_t MaxRotations = 4;
     bool Ungroup = false; // single shapes and letters are parts, and the outermost groups are dissolved
     bool SelectionOnly = false;
-    double AreaWidth = 1, AreaHeight = 1;      // from the origin
-    CVX_VornObject* BinObject = nullptr; // its outline, moved to the origin, in the place of that rectangle
-    CVX_NestStart Start{};
+    double AreaWidth = 1, AreaHeight = 1; // from the origin
+    CVX_VornObject* BinObject = nullptr;  // its outline, moved to the origin, in the place of that rectangle
 
     bool UseHoles = false, UseConcave = false; // the dialog's; they don't change the result
 };
@@ -43,14 +37,7 @@ public:
 private:
     struct Part;
     void CollectParts(CVX_VornObject& object, CVX_VornObject& leaf, const CVX_NestSettings& settings);
-    static void AddHole(Part& part, CVX_VornObject& hole);
-    void KeepHolesInParts();
-    static void Join(Part& part, Part& other);
-    static bool IsAround(Part& outer, const Part& inner);
-    static bool BelongTogether(Part& line, Part& picture);
-    void KeepSelectedParts();
-    void SplitCommonOutlines();
-    void KeepPicturesInOutlines();
+    void JoinNestedParts();
 
     std::vector<Part> parts_;
     ObjectPtr bin_;

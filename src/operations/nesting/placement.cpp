@@ -29,7 +29,7 @@ std::vector<int32_t> GetRotations(int32_t count)
     return angles;
 }
 
-// How much the whole grows, of equals the place nearest to where packing began
+// How much the whole grows, of equals the place nearest to the left top corner
 struct Rating {
     double size;
     double along, across;
@@ -109,7 +109,7 @@ struct Shape {
 
 class Packing {
 public:
-    Packing(const Polygon& bin, CVX_NestStart start) : bin_(bin), start_(start)
+    explicit Packing(const Polygon& bin) : bin_(bin)
     {
         const Bounds room = GetPolygonBounds(bin);
         is_upright_ = room.Height() > room.Width();
@@ -178,9 +178,8 @@ private:
     Rating Rate(const Bounds& size, IntPoint offset) const
     {
         const Bounds part = Moved(size, offset), all = GetExtentWith(part);
-        const double x = start_.right ? -part.right : part.left, y = start_.bottom ? -part.bottom : part.top;
-        return is_upright_ ? Rating{all.Width() + 2 * all.Height(), y, x}
-                           : Rating{all.Height() + 2 * all.Width(), x, y};
+        return is_upright_ ? Rating{all.Width() + 2 * all.Height(), part.top, part.left}
+                           : Rating{all.Height() + 2 * all.Width(), part.left, part.top};
     }
 
     Bounds GetExtentWith(Bounds part) const
@@ -260,7 +259,6 @@ private:
     };
 
     const Polygon& bin_;
-    const CVX_NestStart start_;
     std::map<Polygon, Shape, IsLess> shapes_;
     std::vector<Placed> placed_;
     Bounds extent_; // of those
@@ -269,8 +267,7 @@ private:
 
 } // namespace
 
-std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const Polygon& bin, const Paths& parts, int32_t rotations,
-                                                         CVX_NestStart start)
+std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const Polygon& bin, const Paths& parts, int32_t rotations)
 {
     std::vector<size_t> order(parts.size());
     std::iota(order.begin(), order.end(), 0);
@@ -278,7 +275,7 @@ std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const Polygon& bin, con
 
     std::vector<std::optional<CVX_NestPlacement>> placements(parts.size());
     const std::vector<int32_t> angles = GetRotations(rotations);
-    Packing packing(bin, start);
+    Packing packing(bin);
     for (const size_t index : order) {
         if (IsCancelled() || bin.size() < 3 || parts[index].size() < 3)
             continue;

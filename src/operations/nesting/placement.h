@@ -2,7 +2,6 @@
 #pragma once
 
 #include "document/effects/polygons.h"
-#include "operations/nesting/nest.h"
 
 struct CVX_NestPlacement {
     int32_t rotation = 0; // about the origin, in degrees; (1, 0) goes towards (0, 1)
@@ -12,4 +11,4 @@ struct CVX_NestPlacement {
 // The largest part comes first. Each is turned by the best of `rotations` equal steps. One entry for each part: none
 // for those that find no room, and for all when the user has cancelled.
 std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const ClipperLib::Path& bin, const ClipperLib::Paths& parts,
-                                                         int32_t rotations, CVX_NestStart start);
+                                                         int32_t rotations);

@@ -375,7 +375,8 @@ TEST_F(EffectDialogs, NestRunsAgainForChangedSettingsAndKnowsTheSelection)
         Push(2410);
     });
     ExpectInches(*Layers()[0], {1, 1, 4, 3});
-    EXPECT_GT(Layers()[1]->GetBounds().right, 11 * 96); // where the machine begins
+    EXPECT_NEAR(Layers()[1]->GetLeft(), 0.05, 0.001);
+    EXPECT_NEAR(Layers()[1]->GetTop(), 0.05, 0.001);
 }
 
 TEST_F(EffectDialogs, TheMirrorAxisIsDraggedWithinTheObjects)

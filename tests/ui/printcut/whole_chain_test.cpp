@@ -585,12 +585,15 @@ TEST_F(Stickers, SixPicturesAreOutlinedNestedPrintedAndCut)
         const CVX_FilePath file(folder.Path(Format(L"%d.png", shape)));
         ASSERT_TRUE(file.WriteAll(MakePicture(shape), true));
         window.ImportByType(file);
-        const double scale = width / Layers().back()->GetWidth();
-        Layers().back()->TransformGeometry(Scaling(scale, scale), StoreMatrix);
+        CVX_VornObject& picture = *Layers().back();
+        const double scale = width / picture.GetWidth();
+        picture.TransformGeometry(Scaling(scale, scale), StoreMatrix);
+        picture.SetPosition(2 * shape, 8);
+        Select({&picture});
+        Command(command::ShadowLayer);
     }
-    Command(command::SelectAll);
-    Command(command::ShadowLayer); // one line around all
     Command(command::Nest);
+    ASSERT_EQ(Layers().size(), 12u);
 
     boxes.clear();
     inside = {paper.x, paper.y, 0, 0};

@@ -1,5 +1,4 @@
 // Packs the objects of the page into an area. The layout is shown in the dialog, and worked out on a worker.
-#include "cutting/catalogue/cutter.h"
 #include "document/objects/object_tree.h"
 #include "geometry/units.h"
 #include "imaging/gdi_font.h"
@@ -26,16 +25,6 @@ int GetRoundStep(double least)
             return step;
     }
     return 10 * decade;
-}
-
-CVX_NestStart FindStartOfMachine(const CVX_VornProject& project)
-{
-    const CVX_VornCutter* cutter = GetCurrentCutter();
-    const int32_t corner = cutter ? cutter->GetOriginCorner() : 0;
-    const bool from_end = corner >= 2, from_right = corner % 2 == 1;
-    if (project.mat_orientation == MatOrientation::Vertical)
-        return {.right = from_right, .bottom = from_end};
-    return {.right = from_end, .bottom = !from_right}; // the mat lies turned
 }
 
 // The mat with rulers in the project's units
@@ -106,7 +95,6 @@ public:
         : DesignDialog(workspace, dialog::nest::Template), preview_(*workspace.GetCurrentProject())
     {
         workspace.GetCurrentProject()->GetDisplayedMatSize(settings_.AreaWidth, settings_.AreaHeight);
-        settings_.Start = FindStartOfMachine(*workspace.GetCurrentProject());
         engine_.AddPageObjects(Page());
     }
 
