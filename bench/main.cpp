@@ -5,7 +5,6 @@
 
 int main(int count, char** arguments)
 {
-    UseLargePages(arguments);
     KeepFreedMemory();
     benchmark::Initialize(&count, arguments);
     benchmark::RunSpecifiedBenchmarks();

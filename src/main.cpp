@@ -12,7 +12,6 @@
 
 int main(int count, char** arguments)
 {
-    UseLargePages(arguments);
     KeepFreedMemory();
     if (!OpenPlatform(false)) {
         std::fputs("There is no X display to show windows on.\n"

@@ -48,10 +48,7 @@ void CVX_UndoManager_Vorn::Add(std::unique_ptr<CVX_UndoAction> action)
     CVX_UndoManager::Add(std::move(action));
 
     if (GetCount() == 1 || ++actions_since_autosave >= ActionsBetweenAutosaves) {
-        if (is_saved_by_window)
-            waits_for_window = true;
-        else
-            autosave.StartSave(project_, CVX_VornAutoSave::CurrentPage);
+        autosave.StartSave(project_, CVX_VornAutoSave::CurrentPage);
         actions_since_autosave = 0;
     }
 }

@@ -28,9 +28,6 @@ public:
     ObjectFinder& GetFinder(); // for the actions
 
     CVX_VornAutoSave autosave;
-    // A window shows what was done first and saves then, since memory is slow to write while another process has it
-    // too.
-    bool is_saved_by_window = false, waits_for_window = false;
 
     // Those that undo or redo has removed, without their objects. When they come back, they get from here what no step
     // changes.

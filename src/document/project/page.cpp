@@ -50,8 +50,7 @@ void CVX_VornPage::ResetRoot()
 
 static void NumberFrom(CVX_VornObject& object, int32_t& number)
 {
-    if (++number != object.order) // memory that another process has too is slow to write
-        object.order = number;
+    object.order = ++number;
     for (const ObjectPtr& child : object.Children())
         NumberFrom(*child, number);
 }

@@ -136,7 +136,7 @@ bool CVX_VornAutoSave::Save(const CVX_VornProject& project, Scope scope)
 {
     if (index_.IsEmpty())
         return false;
-    if (writing_.IsRunning()) {
+    if (IsWriting()) {
         writing_.Cancel();
         ForgetSaved();
     }
@@ -151,7 +151,8 @@ void CVX_VornAutoSave::StartSave(const CVX_VornProject& project, Scope scope)
     if (index_.IsEmpty() || IsWriting())
         return;
     NotePages(project, scope);
-    if (!writing_.Start([&] { return WriteFiles(project); })) {
+    const auto write = [&](size_t, std::byte* is_written) { *is_written = std::byte(WriteFiles(project)); };
+    if (!writing_.Start(1, 1, write)) {
         Save(project, scope);
         return;
     }
@@ -163,13 +164,16 @@ void CVX_VornAutoSave::StartSave(const CVX_VornProject& project, Scope scope)
 
 bool CVX_VornAutoSave::IsWriting()
 {
-    if (const std::optional<bool> written = writing_.TakeResult()) {
-        failed_ = !*written;
-        is_due_ |= failed_;
-        if (failed_)
-            ForgetSaved();
+    if (!writing_.HasStarted() || !writing_.HasEnded())
+        return writing_.HasStarted();
+    const bool is_done = writing_.IsDone(0), is_written = is_done && *writing_.Results() != std::byte(0);
+    writing_.Cancel();
+    failed_ = is_done && !is_written;
+    if (!is_written) {
+        is_due_ = true;
+        ForgetSaved();
     }
-    return writing_.IsRunning();
+    return false;
 }
 
 void CVX_VornAutoSave::NotePages(const CVX_VornProject& project, Scope scope)

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/file_path.h"
-#include "platform/system/forked_task.h"
+#include "platform/system/apart.h"
 
 #include <set>
 
@@ -28,8 +28,8 @@ public:
     // The same without waiting for the disk, with the project as it is now.
     void StartSave(const CVX_VornProject& project, Scope scope);
     bool IsWriting();
-    bool IsDue() const { return is_due_; } // there were edits since the last start, or that one failed
-    bool HasFailed() const { return failed_; }
+    bool IsDue() const { return is_due_; }     // there were edits since the last start, or that one failed
+    bool HasFailed() const { return failed_; } // the disk has refused the last one
 
     void Clear(); // deletes the files
 
@@ -44,7 +44,7 @@ private:
     CVX_FilePath index_;
     std::set<int32_t> saved_pages_; // ids; the others are written next time
     std::string saved_index_;
-    ForkedTask writing_; // its pages count as saved, until it fails
+    Apart writing_; // its pages count as saved, until it fails
     bool is_due_ = false, failed_ = false;
 };
 

@@ -27,5 +27,7 @@ std::function<bool()> GetCancelQuestion()
 
 bool IsCancelled()
 {
+    if (signs_of_life)
+        ++*signs_of_life;
     return question && question();
 }

@@ -1,6 +1,7 @@
 // How the user stops work that takes long.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 
@@ -19,4 +20,5 @@ private:
 };
 
 bool IsCancelled();
-std::function<bool()> GetCancelQuestion(); // for threads that help this one; may be empty
+inline std::atomic<uint32_t>* signs_of_life = nullptr; // counts the questions in a process of its own (apart.h)
+std::function<bool()> GetCancelQuestion();             // for threads that help this one; may be empty

@@ -1,4 +1,4 @@
-// A lock for what processes of their own (platform/system/forked_task.h) use too. They have the locks as they were when
+// A lock for what processes of their own (platform/system/apart.h) use too. They have the locks as they were when
 // they began, and nobody there to open them.
 #pragma once
 

@@ -2,18 +2,11 @@
 
 #include "platform/system/cancel.h"
 #include "platform/system/fork_lock.h"
-#include "platform/system/system.h"
 
-#include <algorithm>
-#include <atomic>
 #include <cerrno>
-#include <chrono>
 #include <csignal>
-#include <ctime>
 #include <fcntl.h>
-#include <new>
 #include <poll.h>
-#include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -25,27 +18,7 @@ namespace {
 void LetGoOfProgram(int first_descriptor)
 {
     std::signal(SIGTERM, SIG_DFL);
-    std::signal(SIGALRM, SIG_DFL);
     close_range(static_cast<unsigned>(first_descriptor), ~0U, 0);
-}
-
-// A lock of a library that another thread of the program held stays locked in the copy. Whoever waits for a slow disk
-// does nothing either, but gets the alarm late.
-void EndWhenStuck()
-{
-    using Clock = std::chrono::steady_clock;
-    static constexpr std::clock_t idle = CLOCKS_PER_SEC / 100; // to look at the clock takes some time too
-    static constexpr std::chrono::milliseconds late(1200);
-    static Clock::time_point start;
-    static std::clock_t used = 0;
-    std::signal(SIGALRM, [](int) {
-        const bool is_late = Clock::now() - std::exchange(start, Clock::now()) > late;
-        if (const std::clock_t now = std::clock(); now - std::exchange(used, now) <= idle && !is_late)
-            _exit(EXIT_FAILURE);
-        alarm(1);
-    });
-    start = Clock::now();
-    alarm(1);
 }
 
 void End(pid_t process)
@@ -55,100 +28,6 @@ void End(pid_t process)
 }
 
 } // namespace
-
-bool ForkedTask::Start(const std::function<bool()>& write)
-{
-    Cancel();
-    process_ = ForkWithOpenLocks();
-    if (process_ == 0) {
-        LetGoOfProgram(STDERR_FILENO + 1);
-        EndWhenStuck();
-        _exit(write() ? EXIT_SUCCESS : EXIT_FAILURE);
-    }
-    return process_ > 0;
-}
-
-std::optional<bool> ForkedTask::TakeResult()
-{
-    int status = 0;
-    if (process_ <= 0 || waitpid(process_, &status, WNOHANG) == 0)
-        return std::nullopt;
-    process_ = 0;
-    return WIFEXITED(status) && WEXITSTATUS(status) == EXIT_SUCCESS;
-}
-
-void ForkedTask::Cancel()
-{
-    if (process_ > 0)
-        End(process_);
-    process_ = 0;
-}
-
-// ---- Steps ----
-
-struct alignas(64) ForkedSteps::Shared {
-    std::atomic<size_t> next = 0; // that nobody has taken yet
-    std::atomic<bool> is_done[MostSteps] = {};
-};
-
-bool ForkedSteps::Start(size_t count, size_t bytes, const std::function<void(size_t, std::byte*)>& work)
-{
-    Cancel();
-    size_ = sizeof(Shared) + bytes;
-    void* memory = mmap(nullptr, size_, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-    if (memory == MAP_FAILED)
-        return false;
-    shared_ = new (memory) Shared;
-    const auto take_steps = [&] {
-        EndWhenStuck();
-        for (size_t step = shared_->next++; step < count; step = shared_->next++) {
-            work(step, Results());
-            shared_->is_done[step] = true;
-        }
-        alarm(0);
-    };
-    const bool has_started = task_.Start([&] {
-        for (size_t processes = std::min<size_t>(GetProcessorCount(), count); processes > 1; --processes) {
-            if (fork() != 0)
-                continue;
-            prctl(PR_SET_PDEATHSIG, SIGKILL); // they end with the first one
-            take_steps();
-            _exit(EXIT_SUCCESS);
-        }
-        take_steps();
-        while (wait(nullptr) > 0)
-            ;
-        return true;
-    });
-    if (!has_started)
-        Cancel();
-    return has_started;
-}
-
-bool ForkedSteps::HasEnded()
-{
-    return task_.TakeResult() || !task_.IsRunning();
-}
-
-bool ForkedSteps::IsDone(size_t step) const
-{
-    return shared_->is_done[step];
-}
-
-std::byte* ForkedSteps::Results() const
-{
-    return reinterpret_cast<std::byte*>(shared_ + 1);
-}
-
-void ForkedSteps::Cancel()
-{
-    task_.Cancel();
-    if (shared_)
-        munmap(shared_, size_);
-    shared_ = nullptr;
-}
-
-// ---- One result ----
 
 std::optional<std::string> ComputeApart(const std::function<std::string()>& compute)
 {

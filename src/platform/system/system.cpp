@@ -14,7 +14,6 @@
 #include <poll.h>
 #include <pwd.h>
 #include <spawn.h>
-#include <sys/auxv.h>
 #include <sys/mman.h>
 #include <sys/syscall.h>
 #include <sys/utsname.h>
@@ -88,21 +87,6 @@ void KeepFreedMemory()
 {
     mallopt(M_TRIM_THRESHOLD, 64 << 20);
     mallopt(M_MMAP_THRESHOLD, 8 << 20);
-}
-
-void UseLargePages(char** arguments)
-{
-    constexpr const char *variable = "GLIBC_TUNABLES", *value = "glibc.malloc.hugetlb=1";
-    const char* present = getenv(variable);
-    if (!present && !getauxval(AT_SECURE)) { // which would drop it, again and again
-        std::error_code error;
-        const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe", error);
-        setenv(variable, value, true);
-        execv(program.c_str(), arguments);
-        unsetenv(variable);
-    } else if (present && std::string_view(present) == value) {
-        unsetenv(variable); // other programs that this one starts decide for themselves
-    }
 }
 
 MemoryStatus GetMemoryStatus()

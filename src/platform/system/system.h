@@ -26,11 +26,6 @@ MemoryStatus GetMemoryStatus();
 // Else memory goes back to the system and is asked for again all the time, which costs a third of the nesting.
 void KeepFreedMemory();
 
-// For the beginning of `main`, with its arguments. Memory in large pages makes opening and editing up to three times as
-// quick, most of all after other processes had a copy of it (forked_task.h). The C library must be told so before it
-// starts, so the program starts once more.
-void UseLargePages(char** arguments);
-
 struct Volume {
     std::wstring folder, device;
     uint64_t free = 0, total = 0; // bytes

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "imaging/graphics_context.h"
-#include "platform/system/forked_task.h"
+#include "platform/system/apart.h"
 
 #include <chrono>
 #include <functional>
@@ -61,7 +61,7 @@ private:
     cairo_region_t* blank_ = cairo_region_create();  // of these
     cairo_region_t* coming_ = cairo_region_create(); // of these too: is being drawn apart
 
-    ForkedSteps parts_;
+    Apart parts_;
     std::vector<CVX_Rect> bands_; // one for each part, as it lay at the start; empty once it was taken
     POINT moved_;                 // since then
     Clock::time_point start_;

@@ -9,7 +9,7 @@
 
 bool KeptPicture::DrawApart(const Drawing& draw)
 {
-    const int bands = std::clamp<int>(GetProcessorCount(), 8, ForkedSteps::MostSteps); // each walks through all objects
+    const int bands = std::clamp<int>(GetProcessorCount(), 8, Apart::MostSteps); // each walks through all objects
     EndDrawingApart();
     cairo_region_union(coming_, stale_);
     cairo_rectangle_int_t box;

@@ -57,7 +57,8 @@ void MainWindow::OnChanges(Changes changes)
         ShowTitle();
     if (changes.Has(Change::History)) {
         may_shut_down_ = false;
-        PlanRecoveryCopy();
+        if (!recovery_timer_.IsRunning())
+            recovery_timer_.Repeat(1000);
     }
     command_state_ = MeasureCommandState(*this);
     command_state_.can_paste = command_state_.page && (clipboard_offers_ || !copied_objects.objects.empty());

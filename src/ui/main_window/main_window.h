@@ -201,7 +201,6 @@ private:
     void RemoveCurrentProject();
     void RememberMat();
     void AddRecentProject(const CVX_FilePath& file);
-    void PlanRecoveryCopy();
     void WriteRecoveryCopies();
     bool CheckRecovery();
     void OnRecoveryAnswer(int answer, const CVX_FilePathList& records);
@@ -251,9 +250,6 @@ private:
     bool may_shut_down_ = false; // the user has answered for all projects, and edited nothing since
 
     Timer recovery_timer_{*this, [this] { WriteRecoveryCopies(); }};
-    bool is_copy_planned_ = false;
-    uint64_t copy_due_ = 0;   // even without a pause
-    uint64_t copy_hitch_ = 0; // milliseconds that the last one took to start
     bool told_of_full_disk_ = false;
 
     Timer preferences_timer_{*this, [this] { KeepPreferences(); }};

@@ -53,7 +53,6 @@ void MainWindow::OnProjectChanged(View view)
     OnMatChanged();
     if (!project)
         return;
-    HistoryOf(*project).is_saved_by_window = true;
     project->CollectFonts(GetFontLibrary());
     SetTool(CVX_VornToolType::Arrow);
     if (!GetPreferences().auto_scale_mat_to_fit_window)
@@ -515,46 +514,25 @@ void MainWindow::CloseCurrentProject()
 
 // ---- For the start after a crash ----
 
-// A busy hand feels a copy that takes long to start. Such a one waits a little longer for a pause.
-void MainWindow::PlanRecoveryCopy()
-{
-    constexpr uint64_t work_at_risk = 1000, most_at_risk = 1500, times_the_hitch = 20;
-    const uint64_t now = GetTickCount64();
-    if (!std::exchange(is_copy_planned_, true))
-        copy_due_ = now + std::clamp(copy_hitch_ * times_the_hitch, work_at_risk, most_at_risk);
-    if (const CVX_VornProject* project = GetCurrentProject(); project && HistoryOf(*project).waits_for_window)
-        copy_due_ = now;
-    recovery_timer_.Once(static_cast<int>(std::max<uint64_t>(copy_due_ - std::min(now, copy_due_), 1)));
-}
-
+// Each second, until all is on the disk.
 void MainWindow::WriteRecoveryCopies()
 {
-    constexpr int until_there_is_room = 10'000, until_the_last_is_written = 100, until_they_are_free = 1000;
     if (AreDocumentsInWork())
-        return recovery_timer_.Once(until_they_are_free);
-    is_copy_planned_ = false;
-    bool is_disk_full = false;
+        return;
+    bool is_disk_full = false, goes_on = false;
     for (const std::unique_ptr<CVX_VornProject>& project : GetDataList().Projects()) {
         CVX_UndoManager_Vorn& history = HistoryOf(*project);
-        history.waits_for_window = false;
         if (!history.HasUnsavedChanges()) {
             history.autosave.Clear();
             continue;
         }
-        const uint64_t start = GetTickCount64();
-        if (history.autosave.IsWriting() && history.autosave.IsDue()) {
-            copy_due_ = start + until_the_last_is_written;
-            is_copy_planned_ = true;
-        } else if (history.autosave.IsDue()) {
+        if (!history.autosave.IsWriting() && history.autosave.IsDue())
             history.autosave.StartSave(*project, CVX_VornAutoSave::CurrentPage);
-            copy_hitch_ = GetTickCount64() - start;
-        }
         is_disk_full |= history.IsDiskFull();
-        if (history.autosave.IsWriting())
-            PlanRecoveryCopy();
+        goes_on |= history.autosave.IsWriting();
     }
-    if (is_disk_full)
-        recovery_timer_.Once(until_there_is_room);
+    if (!goes_on && !is_disk_full)
+        recovery_timer_.Stop();
     if (is_disk_full && !IsBusy() && !std::exchange(told_of_full_disk_, true))
         ShowErrorMessageById(*this, text::Error, text::TheDiskIsFullOrIt);
     told_of_full_disk_ &= is_disk_full;

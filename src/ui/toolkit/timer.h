@@ -17,6 +17,7 @@ public:
     void Once(int milliseconds) { Start(milliseconds, false); }
     void Repeat(int milliseconds) { Start(milliseconds, true); }
     void Stop();
+    bool IsRunning() const { return window_; }
 
 private:
     void Start(int milliseconds, bool repeats);

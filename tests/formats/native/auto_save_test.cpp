@@ -152,17 +152,16 @@ TEST_F(Snapshots, AreWrittenWhileAThreadDeletesObjects)
 #else
     constexpr int may_fail = 0;
 #endif
-    constexpr int attempts = 10;
+    Apart::patience = std::chrono::seconds(1);
     int failures = 0;
-    const auto start = std::chrono::steady_clock::now();
-    for (int attempt = 0; attempt < attempts; ++attempt) {
+    for (int attempt = 0; attempt < 10; ++attempt) {
         auto_save.StartSave(project, CVX_VornAutoSave::CurrentPage);
         while (auto_save.IsWriting())
             usleep(1000);
-        failures += auto_save.HasFailed();
+        failures += auto_save.IsDue();
     }
+    Apart::patience = std::chrono::seconds(10);
     EXPECT_LE(failures, may_fail);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(attempts + 2 * may_fail));
     goes_on = false;
     worker.join();
 }

@@ -337,7 +337,6 @@ namespace {
 // Leaves what a copy of the program with two projects leaves that no longer runs.
 void AwaitCopy(RunningProgram& program)
 {
-    Advance(1); // it begins once the window is drawn
     while (program.History().autosave.IsWriting())
         usleep(1000);
 }
