@@ -23,7 +23,6 @@ public:
 
 // The same for contours that no objects have yet. Lists that lose all stay, and are empty.
 int JoinPathLists(const std::vector<CVX_VornPathList*>& lists);
-int JoinPathListsInPlace(const std::vector<CVX_VornPathList*>& lists); // only ends that lie on each other
 
 // Plain shapes for all below the sources, which stay as they are
 struct CVX_ShapeCopyOptions {

@@ -93,10 +93,10 @@ public:
         }
     }
 
-    int JoinAll(std::initializer_list<double> distances = {SamePlace, JoinDistance})
+    int JoinAll()
     {
         int joins = 0;
-        for (const double distance : distances) {
+        for (const double distance : {SamePlace, JoinDistance}) {
             distance_ = distance;
             while (const int more = JoinPass())
                 joins += more;
@@ -205,25 +205,15 @@ void RefreshAfterJoin(CVX_VornObject& object)
 
 } // namespace
 
-static int JoinLists(const std::vector<CVX_VornPathList*>& lists, std::initializer_list<double> distances)
+int JoinPathLists(const std::vector<CVX_VornPathList*>& lists)
 {
     Joiner joiner(lists);
-    const int joins = joiner.JoinAll(distances);
+    const int joins = joiner.JoinAll();
     for (const Chain& chain : joiner.chains) {
         if (HasChanged(chain))
             WriteBack(chain, *lists[chain.owner]);
     }
     return joins;
-}
-
-int JoinPathLists(const std::vector<CVX_VornPathList*>& lists)
-{
-    return JoinLists(lists, {SamePlace, JoinDistance});
-}
-
-int JoinPathListsInPlace(const std::vector<CVX_VornPathList*>& lists)
-{
-    return JoinLists(lists, {SamePlace});
 }
 
 int CVX_VornObjectUtilsPath::JoinPaths()

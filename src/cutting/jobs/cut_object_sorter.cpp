@@ -3,16 +3,13 @@
 #include "cutting/catalogue/cutter.h"
 #include "cutting/commands/command_builder.h"
 #include "cutting/jobs/cut_job.h"
-#include "cutting/jobs/double_lines.h"
 #include "cutting/jobs/sweep.h"
 #include "document/effects/dash.h"
 #include "document/objects/object_tree.h"
 #include "document/project/project.h"
 #include "geometry/box_tree.h"
 #include "geometry/nesting.h"
-#include "operations/path_conversion.h"
 
-#include <tuple>
 #include <unordered_map>
 
 namespace {
@@ -178,60 +175,6 @@ void AppendInCutOrder(const Entries& entries, std::vector<const Entry*>& out)
     }
 }
 
-bool HaveSameValues(const CVX_VornCutterSettingsToolData* a, const CVX_VornCutterSettingsToolData* b)
-{
-    const auto values = [](const CVX_VornCutterSettingsToolData& tool) {
-        return std::tie(tool.tool_index, tool.holder_kind, tool.offset, tool.overcut, tool.offset_index,
-                        tool.overcut_index, tool.speed, tool.pressure, tool.quality, tool.passes, tool.blade_depth,
-                        tool.start_depth, tool.end_depth, tool.up_speed, tool.plunge_speed, tool.lift_speed);
-    };
-    return a == b || (a && b && values(*a) == values(*b));
-}
-
-bool IsCutAlike(const Entry& a, const Entry& b)
-{
-    return a.action == b.action && a.tool == b.tool && a.material_preset == b.material_preset &&
-           a.subpath->pierce == b.subpath->pierce && HaveSameValues(a.tool_data, b.tool_data);
-}
-
-// In internal units, of what is left of a contour. Some machines lengthen every path by themselves.
-double GetOvercut(const CVX_VornCutterSettingsToolData* tool)
-{
-    constexpr double millimeter = InternalUnitsFactor / 25.4, least = 0.3 * millimeter;
-    if (!tool || !tool->settings || tool->GetHolderKind() != HolderKind::Blade)
-        return 0;
-    const double overcut = tool->settings->GetToolOvercutMm(*tool) * millimeter;
-    return tool->settings->HasOption(ModelOption::EndExtensions) && overcut > 0 ? 0 : std::max(overcut, least);
-}
-
-ContourRests RemoveDoubleLines(const std::vector<const Entry*>& order)
-{
-    std::unordered_map<const Entry*, size_t> inner; // contours, by their entries
-    std::vector<const Entry*> ways;
-    std::vector<size_t> places;
-    std::vector<ContourInOrder> contours;
-    for (size_t place = 0; place < order.size(); ++place) {
-        if (order[place]->action == CutAction::Engrave)
-            continue;
-        const auto way = std::ranges::find_if(ways, [&](const Entry* one) { return IsCutAlike(*one, *order[place]); });
-        contours.push_back(
-            {order[place]->subpath, static_cast<int>(way - ways.begin()), GetOvercut(order[place]->tool_data)});
-        places.push_back(place);
-        if (way == ways.end())
-            ways.push_back(order[place]);
-        if (order[place]->inner)
-            inner[order[place]] = contours.size() - 1;
-        for (const Entry* child : order[place]->children) {
-            if (const auto found = inner.find(child); found != inner.end())
-                contours[found->second].around = contours.size() - 1;
-        }
-    }
-    ContourRests rests;
-    for (auto& [index, rest] : RemoveDoubleLines(contours))
-        rests[places[index]] = std::move(rest);
-    return rests;
-}
-
 void Emit(const Entry& entry, const CVX_VornCutterSettingsToolData* tool, const CVX_VornCutter& cutter,
           const SheetPlacement& sheet, CVX_VornCommandBuilderBase& builder)
 {
@@ -311,7 +254,6 @@ void CVX_VornCutObjectSorter::Sort(SortMode mode, SortFlags flags)
     flags_ = flags;
     lists_ = {};
     entries_.clear();
-    joined_.clear();
     for (CVX_VornObject* object : objects) {
         if (object)
             AddObject(*object, nullptr);
@@ -319,8 +261,6 @@ void CVX_VornCutObjectSorter::Sort(SortMode mode, SortFlags flags)
     for (Entries& list : lists_) {
         if (flags_.Has(SortFlag::InnerFirst | SortFlag::KeepCompound))
             Nest(list, flags_.Has(SortFlag::InnerFirst));
-        if (!flags_.Has(SortFlag::KeepCompound) && !IsByLayer())
-            JoinLines(list);
         OrderList(list);
     }
 }
@@ -381,56 +321,6 @@ void CVX_VornCutObjectSorter::AddObject(CVX_VornObject& object, const CVX_VornCu
         Nest(target, true);
 }
 
-// Drawings from elsewhere have outlines that are made of single lines. As one contour these come after what lies
-// inside, and the blade goes around their corners. Lines inside an outline don't join those beside it, which come
-// later.
-void CVX_VornCutObjectSorter::JoinLines(Entries& list)
-{
-    for (Entry* entry : list)
-        JoinLines(entry->children);
-    const auto may_join = [](const Entry* entry) {
-        return entry->subpath && !entry->closed && !entry->subpath->pierce &&
-               entry->object->GetType() != CVX_VornObjectType::Dash;
-    };
-    bool closed = false;
-    Entries open;
-    std::ranges::copy_if(list, std::back_inserter(open), may_join);
-    while (open.size() > 1) {
-        const auto others = std::ranges::stable_partition(
-            open, [first = open.front()](const Entry* entry) { return IsCutAlike(*first, *entry); });
-        const Entries alike(open.begin(), others.begin());
-        open.erase(open.begin(), others.begin());
-
-        std::vector<CVX_VornPathList*> lines;
-        for (const Entry* entry : alike) {
-            lines.push_back(&joined_.emplace_back());
-            lines.back()->AddSubpath(entry->subpath->Clone());
-        }
-        if (JoinPathListsInPlace(lines) == 0)
-            continue;
-        for (size_t index = 0; index < alike.size(); ++index) {
-            Entry& entry = *alike[index];
-            const auto& left = lines[index]->Subpaths();
-            entry.subpath = left.empty()                                                      ? nullptr
-                            : left.front()->Points().size() == entry.subpath->Points().size() ? entry.subpath
-                                                                                              : left.front().get();
-            if (!entry.subpath)
-                continue;
-            entry.bounds = entry.subpath->outlineBounds;
-            entry.start = entry.subpath->FirstPoint()->Position();
-            entry.closed = entry.subpath->closed;
-            closed |= entry.closed;
-        }
-    }
-    std::erase_if(list, [](const Entry* entry) { return entry->IsCompound() && entry->children.empty(); });
-    if (closed && flags_.Has(SortFlag::InnerFirst)) {
-        const bool inner = list.front()->inner;
-        Nest(list, true);
-        for (Entry* entry : list)
-            entry->inner = inner;
-    }
-}
-
 CVX_VornCutObjectSorter::List CVX_VornCutObjectSorter::GetList(CutAction action) const
 {
     switch (action) {
@@ -445,14 +335,15 @@ CVX_VornCutObjectSorter::List CVX_VornCutObjectSorter::GetList(CutAction action)
 
 void CVX_VornCutObjectSorter::OrderList(Entries& list) const
 {
-    if (IsByLayer() || flags_.Has(SortFlag::InnerFirst)) {
+    const bool by_layer = mode_ == SortMode::BackToFront || mode_ == SortMode::FrontToBack;
+    if (by_layer || flags_.Has(SortFlag::InnerFirst)) {
         for (Entry* entry : list)
             OrderList(entry->children);
     }
     if (list.size() < 2)
         return;
 
-    if (IsByLayer()) {
+    if (by_layer) {
         const int sign = mode_ == SortMode::BackToFront ? 1 : -1;
         std::ranges::stable_sort(list, {}, [sign](const Entry* entry) { return sign * entry->order; });
     } else {
@@ -486,26 +377,12 @@ void CVX_VornCutObjectSorter::EmitCommands(const SheetPlacement& sheet, CVX_Vorn
 {
     // The commands may outlive the objects, which own the tool data.
     const CVX_VornCutterSettingsToolData *original = nullptr, *copy = nullptr;
-    const std::vector<const Entry*> order = GetCutOrder();
-    const ContourRests rests = RemoveDoubleLines(order);
-    for (size_t place = 0; place < order.size(); ++place) {
-        const Entry& entry = *order[place];
-        const auto rest = rests.find(place);
-        if (rest != rests.end() && rest->second.empty())
-            continue;
-        if (entry.tool_data != original) {
-            original = entry.tool_data;
+    for (const Entry* entry : GetCutOrder()) {
+        if (entry->tool_data != original) {
+            original = entry->tool_data;
             copy = builder.KeepCopyOf(original);
         }
-        if (rest == rests.end()) {
-            Emit(entry, copy, cutter_, sheet, builder);
-            continue;
-        }
-        for (const auto& piece : rest->second) {
-            Entry part = entry;
-            part.subpath = piece.get();
-            Emit(part, copy, cutter_, sheet, builder);
-        }
+        Emit(*entry, copy, cutter_, sheet, builder);
     }
 }
 

@@ -3,7 +3,6 @@
 
 #include "document/objects/object.h"
 #include "foundation/flags.h"
-#include "geometry/path_list.h"
 
 #include <array>
 #include <deque>
@@ -76,9 +75,7 @@ private:
     using Entries = std::vector<Entry*>;
 
     void AddObject(CVX_VornObject& object, const CVX_VornCutterSettingsToolData* tool_data);
-    void JoinLines(Entries& list);
     List GetList(CutAction action) const;
-    bool IsByLayer() const { return mode_ == SortMode::BackToFront || mode_ == SortMode::FrontToBack; }
     void OrderList(Entries& list) const;
 
     const CVX_VornProject& project_;
@@ -87,7 +84,6 @@ private:
     SortMode mode_ = SortMode::Down;
     SortFlags flags_;
     std::deque<Entry> entries_;
-    std::deque<CVX_VornPathList> joined_; // contours that several entries have become
     std::array<Entries, ListCount> lists_;
 };
 

@@ -42,7 +42,7 @@ TEST_F(Prepared, ShapesThatOverlapAreCutAsOneOutline)
 
     EXPECT_NEAR(Cut({.clip = false}).Length(), 13 + 8 + 10, 0.01) << "nothing is left of the clipping before";
     EXPECT_EQ(list.object_set.Prepared()[1], &alone);
-    EXPECT_NEAR(Cut({.weld = false, .clip = false}).Length(), 6 * 8 - 5, 0.2) << "sides that cover each other";
+    EXPECT_NEAR(Cut({.weld = false, .clip = false}).Length(), 6 * 8, 0.01);
 }
 
 TEST_F(Prepared, LettersThatRunIntoEachOtherAreCutAsOneWord)
@@ -115,7 +115,7 @@ TEST_F(Prepared, GroupsThatClipAreCutAsTheyAreSeen)
     };
     EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::Color), 2 * 6, 0.01);
     EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::None), 2 * 4, 0.01) << "no line where none is seen";
-    EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::Color, true), 2 * 4 + 17, 0.1) << "the picture's outline";
+    EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::Color, true), 2 * 6 + 17, 0.01) << "the picture's outline";
     EXPECT_NEAR(cut(ClipMode::Mask, 5, FillType::Color), 2 * 8, 0.01) << "lines hide nothing wholly";
     EXPECT_NEAR(cut(ClipMode::Mask, 5, FillType::Color, false, 0xFFFFFF), 2 * 6, 0.01);
     EXPECT_EQ(cut(ClipMode::Mask, 5, FillType::Color, false, 0), 0);

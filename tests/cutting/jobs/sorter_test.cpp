@@ -143,9 +143,7 @@ TEST_F(Sorter, SweepsAsThePlainSearchDoes)
 TEST_F(Sorter, EveryContourIsCutOncePerPassAndInnerOnesFirst)
 {
     Scatter(root, 60);
-    for (size_t n = 0; n < root.Children().size(); ++n)
-        root.Children()[n]->Translate(n * 0.001, n * 0.001, StoreMatrix); // no line lies on another
-    Add(root, MakeRectangle(-30, 40, 1, 1));                              // where no band gets
+    Add(root, MakeRectangle(-30, 40, 1, 1)); // where no band gets
     for (const double radius : {0.6, 0.2, 0.4})
         Add(root, MakeCircle(11, 11, radius));
     const Recorder once = Cut({.clip = false});
@@ -177,91 +175,29 @@ TEST_F(Sorter, EveryContourIsCutOncePerPassAndInnerOnesFirst)
         EXPECT_NE(object->Path().Subpaths().front()->nestingRole, NestingRole::Inner) << "a blackout would lose it";
 }
 
-TEST_F(Sorter, LinesThatLieOnEachOtherAreCutOnce)
-{
-    const auto cut_length = [&] { return Cut().Length(); };
-    Add(root, MakeCircle(3, 3, 1));
-    const double circle = cut_length();
-    Add(root, root.Children()[0]->Clone()).SetFillColor(CVX_VornColor::FromColorRef(0xFF));
-    EXPECT_NEAR(cut_length(), circle, 1e-6) << "a copy left on its original";
-    Tool().passes = 2;
-    EXPECT_NEAR(cut_length(), 2 * circle, 1e-6);
-    Tool().passes = 1;
-    root.Children()[1]->Translate(0.01, 0, StoreMatrix);
-    EXPECT_NEAR(cut_length(), 2 * circle, 1e-6) << "beside it";
-    root.Children()[1]->SetCutDrawType(CutDrawType::Score);
-    root.Children()[1]->Translate(-0.01, 0, StoreMatrix);
-    EXPECT_NEAR(cut_length(), 2 * circle, 1e-6) << "scored and cut";
-
-    // Labels side by side, and one that shares but a part of two sides. Corners must come loose.
-    root.RemoveAllChildren();
-    for (int n = 0; n < 9; ++n)
-        Add(root, MakeRectangle(1 + n % 3, 1 + n / 3, 1, 1));
-    Add(root, MakeRectangle(4, 1.5, 1, 1));
-    Tool().overcut = cutter->GetSettings().steps_per_inch_x * 0.1;
-    const Recorder labels = Cut();
-    EXPECT_LE(labels.strokes.size(), 14u);
-    EXPECT_LE(labels.Length(), 24 + 3 + 0.2 * labels.strokes.size());
-    EXPECT_GT(labels.Length(), 24 + 3);
-
-    // A machine may round two sides that are nearly the same to different steps: the first label ends on the second's.
-    root.RemoveAllChildren();
-    Add(root, MakeRectangle(1, 1, 1, 1));
-    Add(root, MakeRectangle(2.0003, 1, 1, 1));
-    const Recorder pair = Cut();
-    ASSERT_EQ(pair.strokes.size(), 2u);
-    const Bounds& whole = pair.strokes[1].bounds;
-    const double start = pair.strokes[0].start.x;
-    EXPECT_LT(std::min(std::abs(start - whole.left), std::abs(start - whole.right)), 1e-6);
-
-    root.RemoveAllChildren();
-    CVX_VornObject& line = Add(root, std::make_unique<CVX_VornObjectShape>()); // there and back
-    line.Path().MoveTo(Point{1, 1} * K);
-    line.Path().LineTo(Point{3, 1} * K);
-    line.Path().EndSubpath(Ending::Close);
-    line.UpdateBoundsFromPath();
-    EXPECT_NEAR(cut_length(), 2, 0.3);
-}
-
-TEST_F(Sorter, AnOutlineOfSingleLinesIsCutAsOneAfterWhatLiesInside)
-{
-    const Point corners[] = {{1, 1}, {5, 1}, {5, 4}, {1, 4}};
-    for (const int side : {0, 2, 1, 3}) {
-        CVX_VornObject& line = Add(root, std::make_unique<CVX_VornObjectShape>());
-        line.Path().MoveTo(corners[side] * K);
-        line.Path().LineTo(corners[(side + 1) % 4] * K);
-        line.Path().EndSubpath();
-        line.UpdateBoundsFromPath();
-    }
-    Add(root, MakeCircle(3, 2.5, 0.5));
-    const Recorder cut = Cut();
-    ASSERT_EQ(cut.strokes.size(), 2u);
-    EXPECT_NEAR(cut.strokes[0].bounds.Width(), 1, 1e-3);
-    EXPECT_NEAR(cut.strokes[1].length, 14, 1e-6);
-}
-
-TEST_F(Sorter, AnOutlineIsFinishedAfterWhatLiesInsideThoughACopyLiesOnIt)
+TEST_F(Sorter, EveryObjectIsCutWholeThoughOthersHaveTheSameLines)
 {
     for (const int hole : {0, 1, 2}) {
         root.RemoveAllChildren();
         for (int n = 0; n < 3; ++n)
             Add(root, n == hole ? MakeCircle(3, 3, 0.5) : MakeRectangle(1, 1, 4, 4));
         const Recorder cut = Cut();
-        ASSERT_EQ(cut.strokes.size(), 2u);
-        EXPECT_NEAR(cut.strokes[0].bounds.Width(), 1, 1e-3);
+        ASSERT_EQ(cut.strokes.size(), 3u);
+        EXPECT_NEAR(cut.strokes[0].bounds.Width(), 1, 1e-3) << "what lies inside comes first";
+        EXPECT_NEAR(cut.Length(), 2 * 16 + std::numbers::pi, 0.01);
     }
-}
 
-TEST_F(Sorter, WhatLiesInsideAnOutlineLeavesNoLineToWhatComesAfterIt)
-{
-    Add(root, MakeRectangle(1, 1, 4, 4));
-    Add(root, MakeRectangle(2, 2, 1, 1));
-    Add(root, MakeRectangle(3, 2, 4, 1)); // has a side of the one inside
+    root.RemoveAllChildren();
+    for (const double x : {1, 2}) { // lines that meet
+        CVX_VornObject& line = Add(root, std::make_unique<CVX_VornObjectShape>());
+        line.Path().MoveTo(Point{x + 1, 1} * K);
+        line.Path().LineTo(Point{x, 1} * K);
+        line.Path().EndSubpath();
+        line.UpdateBoundsFromPath();
+    }
     const Recorder cut = Cut();
-    ASSERT_EQ(cut.strokes.size(), 3u);
-    EXPECT_NEAR(cut.strokes[0].bounds.Width(), 1, 1e-3);
-    EXPECT_NEAR(cut.strokes[0].length, 4, 1e-3);
-    EXPECT_NEAR(cut.strokes[1].bounds.Width(), 4, 1e-3);
+    ASSERT_EQ(cut.strokes.size(), 2u);
+    EXPECT_NEAR(cut.strokes[0].start.x + cut.strokes[1].start.x, 2 + 3, 1e-6) << "each from its own start";
 }
 
 TEST_F(Sorter, WhatTouchesAnOutlineFromInsideComesBeforeIt)
