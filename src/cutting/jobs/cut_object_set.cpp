@@ -1,7 +1,6 @@
 #include "cutting/jobs/cut_object_set.h"
 
 #include "cutting/catalogue/tool_data.h"
-#include "cutting/jobs/joined_letters.h"
 #include "cutting/jobs/shown_parts.h"
 #include "document/effects/clipping.h"
 #include "document/objects/object_extras.h"
@@ -109,8 +108,6 @@ void CVX_VornCutObjectSet::Prepare(const CVX_VornCutPrepareOptions& options)
         for (CVX_VornObject* source : shown_)
             KeepUnwelded(*source);
     }
-    if (options.weld && options.dash) // prints show them as they are
-        UniteJoinedLetters();
     if (options.clip)
         ClipToMat(options.area);
     if (options.dash)
@@ -131,36 +128,17 @@ void CVX_VornCutObjectSet::Weld(bool simplify)
     for (const CVX_ObjectCluster& cluster : FindIntersectingShapes(candidates)) {
         if (IsCancelled())
             return;
-        if (!StandInForAll(cluster.Objects, {.FitCurves = simplify}))
-            std::ranges::for_each(cluster.Objects, [this](CVX_VornObject* member) { KeepUnwelded(*member); });
-    }
-}
-
-bool CVX_VornCutObjectSet::StandInForAll(const ObjectLinks& members, const CVX_ClipParams& params)
-{
-    ObjectPtr united = UnionObjectList(members, params);
-    if (!united || united->CountPoints(true) == 0)
-        return false;
-    CVX_VornObject& first = *members.front();
-    first.CopyToolSettingsTo(*united);
-    united->SetCutDrawType(CutDrawTypeOf(first)); // after the preset, which has a say in it
-    united->SetWeld(false);
-    first.GetStandIns().weld_result = weld_results_.emplace_back(std::move(united)).get();
-    return true;
-}
-
-void CVX_VornCutObjectSet::UniteJoinedLetters()
-{
-    ObjectLinks objects;
-    std::ranges::copy_if(shown_, std::back_inserter(objects), [](auto* object) { return !IsWelded(*object); });
-    for (const ObjectLinks& letters : FindJoinedLetters(objects)) {
-        if (IsCancelled())
-            return;
-        if (!StandInForAll(letters, {}))
+        ObjectPtr united = UnionObjectList(cluster.Objects, {.FitCurves = simplify});
+        if (!united || united->CountPoints(true) == 0) {
+            for (CVX_VornObject* member : cluster.Objects)
+                KeepUnwelded(*member);
             continue;
-        for (CVX_VornObject* letter : letters)
-            letter->SetWeld(true);
-        joined_letters_.insert(joined_letters_.end(), letters.begin(), letters.end());
+        }
+        CVX_VornObject& first = *cluster.Objects.front();
+        first.CopyToolSettingsTo(*united);
+        united->SetCutDrawType(CutDrawTypeOf(first)); // after the preset, which has a say in it
+        united->SetWeld(false);
+        first.GetStandIns().weld_result = weld_results_.emplace_back(std::move(united)).get();
     }
 }
 
@@ -222,8 +200,6 @@ void CVX_VornCutObjectSet::TakeStandIns(bool dashes)
     }
     for (CVX_VornObject* object : std::exchange(to_weld_again_, {}))
         object->SetWeld(true);
-    for (CVX_VornObject* letter : std::exchange(joined_letters_, {}))
-        letter->SetWeld(false);
     for (CVX_VornObject* source : shown_)
         source->ClearStandIns();
     for (CVX_VornObject* object : prepared_) {

@@ -1,7 +1,6 @@
 // The objects of a page as they are cut, printed or exported: welded, clipped to the mat, dashed.
 #pragma once
 
-#include "document/effects/clipping.h"
 #include "document/objects/object.h"
 #include "foundation/flags.h"
 
@@ -46,8 +45,6 @@ public:
 
 private:
     void Weld(bool simplify);
-    void UniteJoinedLetters();
-    bool StandInForAll(const ObjectLinks& members, const CVX_ClipParams& params); // false when they have no union
     void KeepUnwelded(CVX_VornObject& source);
     void ClipToMat(const Bounds& area);
     void ApplyDashes();
@@ -57,8 +54,7 @@ private:
     std::vector<ObjectPtr> shown_copies_;
     ObjectLinks shown_; // the sources, but for groups that clip what is seen of them
     std::vector<ObjectPtr> weld_results_, clip_results_, dash_objects_;
-    ObjectLinks to_weld_again_;  // their weld flag is off while Prepare runs
-    ObjectLinks joined_letters_; // theirs is on
+    ObjectLinks to_weld_again_; // their weld flag is off while Prepare runs
 };
 
 // How an object is cut; of a container, how its first child is

@@ -2,7 +2,6 @@
 #include "cutting/jobs/tiling.h"
 #include "document/pictures/image_object.h"
 #include "document/style/line_style.h"
-#include "document/text/typing.h"
 
 namespace {
 
@@ -43,28 +42,6 @@ TEST_F(Prepared, ShapesThatOverlapAreCutAsOneOutline)
     EXPECT_NEAR(Cut({.clip = false}).Length(), 13 + 8 + 10, 0.01) << "nothing is left of the clipping before";
     EXPECT_EQ(list.object_set.Prepared()[1], &alone);
     EXPECT_NEAR(Cut({.weld = false, .clip = false}).Length(), 6 * 8, 0.01);
-}
-
-TEST_F(Prepared, LettersThatRunIntoEachOtherAreCutAsOneWord)
-{
-    auto& text = Add<CVX_VornObjectGroupText>(root);
-    CVX_GlyphAttributes attributes = Attributes();
-    attributes.tracking = -0.2;
-    Type(text, L"uuu u", attributes);
-    text.Translate(2, 3, StoreMatrix);
-    text.SetFillColor(CVX_VornColor::FromColorRef(0));
-    const Recorder cut = Cut();
-    ASSERT_EQ(cut.strokes.size(), 2u);
-    EXPECT_GT(std::max(cut.strokes[0].bounds.Width(), cut.strokes[1].bounds.Width()), 1);
-    bool weld = true;
-    text.IsWeld(weld);
-    EXPECT_FALSE(weld);
-
-    text.GetChild(1)->SetFillColor(CVX_VornColor::FromColorRef(0xFF)); // perhaps of another vinyl
-    EXPECT_EQ(Cut().strokes.size(), 4u);
-    text.SetFillType(FillType::None);
-    text.SetStrokeType(StrokeType::Color);
-    EXPECT_EQ(Cut().strokes.size(), 4u) << "the lines are seen to cross";
 }
 
 TEST_F(Prepared, ShapesWithoutAUnionAreCutAsTheyAre)
