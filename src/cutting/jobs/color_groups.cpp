@@ -1,7 +1,6 @@
 #include "cutting/jobs/color_groups.h"
 
 #include "cutting/jobs/cut_object_set.h"
-#include "cutting/jobs/inner_first.h"
 #include "document/objects/reorder.h"
 #include "document/pictures/pattern_fill.h"
 #include "document/style/gradient.h"
@@ -58,11 +57,6 @@ bool IsSameGroup(const Group& a, const Group& b)
 
 } // namespace
 
-void CVX_VornCutColorGroup::CollectObjects(ObjectLinks& out) const
-{
-    out.insert(out.end(), objects.begin(), objects.end());
-}
-
 void CUT_COLOR_GROUPS::Build(const ObjectLinks& objects)
 {
     all_paths_ = objects;
@@ -97,7 +91,6 @@ void CUT_COLOR_GROUPS::Regroup()
             found = groups_.insert(found, std::make_unique<Group>(wanted));
         (*found)->objects.push_back(object);
     }
-    PutInnerFirst(groups_, &Group::CollectObjects);
     for (const auto& group : groups_)
         group->objects.insert(group->objects.end(), color_keys.begin(), color_keys.end());
 }
@@ -129,7 +122,7 @@ void CUT_COLOR_GROUPS::CollectEnabledPaths(ObjectLinks& out) const
 {
     for (const auto& group : groups_) {
         if (group->enabled)
-            group->CollectObjects(out);
+            out.insert(out.end(), group->objects.begin(), group->objects.end());
     }
 }
 

@@ -6,8 +6,6 @@
 struct CVX_VornCutColorGroup {
     enum class Kind : int32_t { NoColor = 0, Color = 1, Pattern = 2, Gradient = 3, Images = 4095 };
 
-    void CollectObjects(ObjectLinks& out) const;
-
     Kind kind = Kind::NoColor;
     CVX_VornColor color;                          // black for the other kinds
     const CVX_VornPatternFill* pattern = nullptr; // that of its first object
@@ -16,8 +14,7 @@ struct CVX_VornCutColorGroup {
     ObjectLinks objects;
 };
 
-// Groups stand in cutting order: at first that in which their colors occur, but what lies inside an outline comes
-// before it. Color keys are in every group.
+// Groups stand in cutting order: at first that in which their colors occur. Color keys are in every group.
 class CUT_COLOR_GROUPS {
 public:
     void Build(const ObjectLinks& objects);

@@ -2,7 +2,6 @@
 
 #include "cutting/catalogue/cutter.h"
 #include "cutting/jobs/cut_object_set.h"
-#include "cutting/jobs/inner_first.h"
 #include "document/objects/reorder.h"
 #include "document/project/project.h"
 #include "platform/system/text.h"
@@ -87,7 +86,6 @@ void CUT_MATERIAL_PRESET_GROUPS::Build(const ObjectLinks& objects, CVX_VornCutte
         }
     }
     std::ranges::stable_partition(groups_, [](const auto& group) { return group->preset.type != PresetType::Draw; });
-    PutInnerFirst(groups_, &Node::CollectObjects);
     for (const auto& group : groups_) {
         for (CVX_VornObject* object : color_keys)
             group->AddObject(*object);

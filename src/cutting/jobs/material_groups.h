@@ -22,8 +22,7 @@ struct CVX_VornCutMaterialGroup {
     std::vector<std::unique_ptr<CVX_VornCutMaterialGroup>> children;
 };
 
-// Groups stand in cutting order: at first by name, those that draw last, but what lies inside an outline comes before
-// it. Color keys are in every group.
+// Groups stand in cutting order: at first by name, those that draw last. Color keys are in every group.
 class CUT_MATERIAL_PRESET_GROUPS {
 public:
     using Node = CVX_VornCutMaterialGroup;

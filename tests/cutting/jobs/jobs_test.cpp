@@ -105,27 +105,6 @@ TEST_F(Jobs, ColorGroupsTakeEveryKindOfFill)
     EXPECT_EQ(list.jobs.size(), 3u);
 }
 
-TEST_F(Jobs, WhatLiesInsideAnOutlineHasItsRunBefore)
-{
-    const auto add = [&](const wchar_t* name, uint32_t color, ObjectPtr shape, const wchar_t* preset) {
-        CVX_VornObject& object = Add(root, std::move(shape));
-        object.name = name;
-        object.SetFillColor(CVX_VornColor::FromColorRef(color));
-        Give(object, preset);
-    };
-    add(L"sheet", red, MakeRectangle(1, 1, 8, 8), L"1 through");
-    add(L"ring", green, MakeCircle(5, 5, 2), L"2 half");
-    add(L"dot", blue, MakeCircle(5, 5, 1), L"3 score");
-    add(L"beside", 0, MakeCircle(10.5, 5, 1), L"4");
-    Build();
-    EXPECT_EQ(Colors(), "dot ring sheet beside ");
-    EXPECT_EQ(Materials(), "dot ring sheet beside ");
-
-    add(L"island", red, MakeCircle(5, 5, 0.2), L"1 through"); // in each other
-    Build();
-    EXPECT_EQ(Colors(), "dot ring sheetisland beside ");
-}
-
 TEST_F(Jobs, PatternsAndPicturesHaveGroupsOfTheirOwn)
 {
     RegisterMediaImporters();
