@@ -151,6 +151,7 @@ protected:
     virtual CVX_FilePath GetFileForJob();     // only called with an output path
     virtual bool IsMatAcrossCommands() const; // its left to right is what the command builder calls vertical
     virtual void ComputeOrigin();
+    virtual bool GoesBelowZero() const { return true; } // else points beside the origin are cut on its axes
     virtual void ApplyPointerOffset() {}                // the origin of a print-and-cut job
     virtual bool WriteBuffered(bool force);
     virtual void OutputPreparedJob(const PreparedJob& job); // this one sends the blocks as they are
@@ -184,7 +185,6 @@ protected:
 
     // Where the job lies
     Bounds GetJobBounds() const; // in steps, before MapPoint
-    Steps GetRoomForHolders() const;
     Bounds ToSteps(const Bounds& internal) const;
     void MirrorCommands();
     void ComputeCopiesLayout();

@@ -1,7 +1,6 @@
 // Where on the material a job and its copies are cut.
 
 #include "cutting/catalogue/cutter_brand.h"
-#include "cutting/catalogue/tool_data.h"
 #include "cutting/commands/command_builder.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "devices/device.h"
@@ -97,41 +96,24 @@ void CVX_VornDevice::MirrorCommands()
         builder_->MirrorAboutCentre(horizontally, vertically);
 }
 
-// The holder of a trailing blade goes ahead of it, and so beyond the edge of a job that starts at the origin, where
-// machines clip or shift it. All runs of a job must meet, whatever their tools.
-Steps CVX_VornDevice::GetRoomForHolders() const
-{
-    CVX_VornCutterSettings& settings = GetSettings();
-    if (settings.HasOption(ModelOption::CompensatesBlade))
-        return {};
-    double longest = 0;
-    for (int32_t i = 0; i < settings.GetToolCount(); ++i) {
-        if (const auto* tool = settings.GetCutTool(i); tool && tool->GetHolderKind() != HolderKind::Pen)
-            longest = std::max(longest, std::ceil(tool->offset));
-    }
-    const int32_t room = longest > 0 ? static_cast<int32_t>(longest) + 1 : 0; // a step, as places are rounded
-    return {room, room};
-}
-
 void CVX_VornDevice::ComputeOrigin()
 {
     origin_ = {};
     const CVX_VornCutterSettings& settings = GetSettings();
     const Bounds bounds = GetJobBounds();
     const int32_t origin_corner = cutter_->GetOriginCorner();
-    const auto get_corner = [&](const Bounds& area) {
-        return cutter_->MapPoint(GetOriginCorner(area, origin_corner, IsMatVertical()), record_.sheet);
-    };
-    const Point corner = get_corner(bounds);
+    const Point corner = cutter_->MapPoint(GetOriginCorner(bounds, origin_corner, IsMatVertical()), record_.sheet);
     constexpr int32_t bottom_right = 3;
 
     if (IsPrintAndCut()) {
         ApplyPointerOffset();
     } else if (settings.cut_mode == CutMode::Origin) {
         origin_ = origin_corner == bottom_right && IsMatVertical() ? Truncate(-corner) : RoundHalfAway(-corner);
-        const Point into_job = corner - get_corner(Grown(bounds, 1));
-        const Steps room = GetRoomForHolders();
-        origin_ += {into_job.x < 0 ? -room.x : room.x, into_job.y < 0 ? -room.y : room.y};
+        // There the holder of a trailing blade needs room ahead. It's the same for all tools, as their runs must meet.
+        constexpr double room_mm = 1;
+        if (!GoesBelowZero())
+            origin_ += Truncate(Point{settings.UnitsToStepsX(room_mm, LengthUnit::Millimeter),
+                                      settings.UnitsToStepsY(room_mm, LengthUnit::Millimeter)});
     } else if (settings.cut_mode == CutMode::Center) {
         const Point start = origin_corner == bottom_right ? ToPoint(RoundHalfAway(corner)) : corner;
         origin_ = RoundHalfAway(-start - GetMappedSize(*cutter_, record_.sheet, bounds) / 2);

@@ -51,15 +51,22 @@ TEST(Catalogue, EveryModelCutsTheDesignWhereItLies)
     }
 }
 
-TEST(Catalogue, NoHolderIsSentBelowTheOriginWhereAJobBegins)
+TEST(Catalogue, EveryBladeBeginsAtTheOriginPoint)
 {
     ForEachModel([](CutterRig& rig) {
         if (!rig.settings().capabilities.Has(Capability::CutModeList))
             return;
         rig.settings().cut_mode = CutMode::Origin;
         AddDesign(rig);
-        ASSERT_TRUE(rig.Cut());
-        EXPECT_EQ(PlotJob(rig.cutter, rig.machine.bytes).lowest, 0);
+        std::vector<Point> corners;
+        for (const double offset : {5, 25}) {
+            rig.tool().offset = offset;
+            rig.machine.Forget();
+            ASSERT_TRUE(rig.Cut());
+            const Bounds cut = PlotJob(rig.cutter, rig.machine.bytes).GetCutBounds();
+            corners.push_back({cut.left, cut.top});
+        }
+        EXPECT_LT(Distance(corners[0], corners[1]), 4);
     });
 }
 

@@ -63,12 +63,10 @@ public:
     void MoveTo(Point point)
     {
         blade_down = false;
-        lowest = std::min({lowest, point.x, point.y});
         position = axes(point);
     }
     void CutTo(Point point)
     {
-        lowest = std::min({lowest, point.x, point.y});
         const Point from = std::exchange(position, axes(point));
         if (cuts.empty() && from != position)
             heading = Normalized(position - from); // nobody knows how the blade stood before the job
@@ -133,7 +131,6 @@ public:
     bool blade_down = false;
     int page_ends = 0;
     int broken_commands = 0; // moves with half a point
-    double lowest = 0;       // of all numbers
 
 private:
     static bool SkipControlSequence(std::string_view& bytes)

@@ -30,6 +30,7 @@ private:
     std::vector<Stroke> CollectStrokes() const;
     void OutputStrokes(const std::vector<Stroke>& strokes);
     void EndBrokenOffJob() override { SendAbort(); }
+    bool GoesBelowZero() const override { return false; }
 
     void SendStart(int32_t pressure, int32_t speed);
     void SendMove(Steps point);

@@ -184,7 +184,7 @@ void CVX_VornDeviceKnkOrbit::ComputeOrigin()
     if (GetOrbit().orbit_mode == OrbitMode::Orbit)
         origin_ = RoundHalfAway(-corner - half);
     else if (mode == CutMode::Origin)
-        origin_ = GetRoomForHolders() - RoundHalfAway(corner);
+        origin_ = -RoundHalfAway(corner);
     else if (mode == CutMode::Center)
         origin_ = RoundHalfAway(-ToPoint(RoundHalfAway(corner)) - half);
     ComputeCopiesLayout();

@@ -54,6 +54,7 @@ protected:
     virtual Steps ToMachine(Steps point) const;
     virtual Steps GetHeadOffset() const { return {}; } // of a second head, from the first
     virtual bool IsRepeatedPenUp(Steps /*machine*/) const { return false; }
+    bool GoesBelowZero() const override { return !dialect_.moves.clamped; }
     bool ClampsAtZero() const { return GetSettings().cut_mode != CutMode::Center; }
 
     // Dialogs

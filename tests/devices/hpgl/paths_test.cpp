@@ -179,15 +179,22 @@ TEST(HpglJob, TheBladeTurnsFromWhereAShortLastEdgeHasLeftIt)
 
 TEST(HpglJob, CutModesPlaceIt)
 {
-    for (const wchar_t* brand : {L"quorvanta", L"goldcut", L"plottergeneric", L"copam", L"cutok", L"ramtin", L"Roland",
-                                 L"gccicraft", L"knkorbit"}) {
+    const Point room = {40, 40}; // for holders, of machines that know nothing below 0
+    for (const auto& [brand, start] : {std::pair(L"quorvanta", Point()),
+                                       {L"goldcut", room},
+                                       {L"plottergeneric", room},
+                                       {L"copam", room},
+                                       {L"cutok", room},
+                                       {L"ramtin", {}},
+                                       {L"Roland", {}},
+                                       {L"gccicraft", {}},
+                                       {L"knkorbit", {}}}) {
         for (const MatOrientation orientation : {MatOrientation::Vertical, MatOrientation::Horizontal}) {
             SCOPED_TRACE(testing::PrintToString(brand) + std::to_string(static_cast<int>(orientation)));
             CutterRig rig(brand);
             rig.SetOrientation(orientation);
             rig.AddLinesInSteps({{3000, 2000}, {4000, 2000}, {4000, 2600}});
-            for (const auto& [mode, corner] :
-                 {std::pair(CutMode::Origin, Point{0, 0}), {CutMode::Center, {-500, -300}}}) {
+            for (const auto& [mode, corner] : {std::pair(CutMode::Origin, start), {CutMode::Center, {-500, -300}}}) {
                 rig.device->SetSettingsCutMode(mode);
                 const Bounds cut = Cut(rig).GetCutBounds();
                 EXPECT_LT(Distance({cut.left, cut.top}, corner), 1.5) << cut.left << " " << cut.top;
@@ -207,7 +214,7 @@ TEST(HpglJob, NoCornerAtTheOriginIsCutOff)
         const Bounds cut = plotter.GetCutBounds();
         const Polylines corner = {{{cut.left, cut.top}}};
         EXPECT_LT(GetFarthestDistance(corner, plotter.cuts), 4);
-        EXPECT_LT(Distance({cut.left, cut.top}, {20, 20}), 4);
+        EXPECT_LT(Distance({cut.left, cut.top}, {40, 40}), 4);
     }
 }
 
