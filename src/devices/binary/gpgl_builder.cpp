@@ -46,7 +46,7 @@ void CVX_VornGraphtecCommandBuilder::MirrorAbout(bool horizontally, bool vertica
     if (!horizontally && !vertically)
         return;
     const auto mirror = [&](Point& point) {
-        const Point whole = ToPoint(RoundHalfAway(point)), opposite = ToPoint(Truncate(2 * center - whole));
+        const Point whole = ToPoint(Truncate(point)), opposite = ToPoint(Truncate(2 * center - whole));
         point = {horizontally ? opposite.x : whole.x, vertically ? opposite.y : whole.y};
     };
     for (GpglCommand& command : commands_) {

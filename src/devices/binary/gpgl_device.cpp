@@ -46,8 +46,8 @@ void GpglDevice::WriteCommands()
         if (ShouldStop())
             return;
         switch (command.type) {
-        case GpglCommand::Type::Move: EmitMove(RoundHalfAway(command.points.front())); break;
-        case GpglCommand::Type::CutLine: EmitDraw(RoundHalfAway(command.points.front())); break;
+        case GpglCommand::Type::Move: EmitMove(Truncate(command.points.front())); break;
+        case GpglCommand::Type::CutLine: EmitDraw(Truncate(command.points.front())); break;
         case GpglCommand::Type::CutCurve: EmitCurve(command); break;
         case GpglCommand::Type::EndCut: break;
         case GpglCommand::Type::CutToolData:
@@ -117,7 +117,7 @@ void GpglDevice::EmitDraw(Steps point)
 void GpglDevice::EmitCurve(const GpglCommand& curve)
 {
     for (Point point : curve.points)
-        EmitDraw(RoundHalfAway(point));
+        EmitDraw(Truncate(point));
 }
 
 void GpglDevice::EndJob()

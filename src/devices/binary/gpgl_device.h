@@ -35,7 +35,6 @@ protected:
     static constexpr int32_t first_speed = 5, first_force = 15;
     static constexpr uint32_t scan_deadline = 300'000;
     static constexpr std::string_view status_request = "\x1B\x05";
-    static constexpr std::string_view no_blade_offset = "FC0", usual_blade_offset = "FC18";
 
     GpglDevice(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
 

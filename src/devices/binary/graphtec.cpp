@@ -118,8 +118,6 @@ void CVX_VornDeviceGraphtec::BeginHpglJob()
 
 void CVX_VornDeviceGraphtec::BeginGpglJob()
 {
-    if (StartsWithPen())
-        Add(no_blade_offset);
     if (GetSettings().software_speed) {
         Add("TC1,%d", {tool_speed_ * 10});
         Add("TC29,0");
@@ -172,25 +170,15 @@ void CVX_VornDeviceGraphtec::EmitPoint(std::string_view command, Steps point)
         Flush();
 }
 
-// The machine would keep a pen's offset for the blade that comes next.
 void CVX_VornDeviceGraphtec::EndJob()
 {
-    if (GetForm() == Form::Plain) {
-        if (StartsWithPen())
-            AddAll({"", usual_blade_offset});
+    if (GetForm() == Form::Plain)
         return GpglDevice::EndJob();
-    }
-    if (GetForm() == Form::Hpgl) {
-        writer_.Append("PU;");
-        if (StartsWithPen())
-            writer_.Append(std::string(usual_blade_offset) + ';');
-        return;
-    }
+    if (GetForm() == Form::Hpgl)
+        return writer_.Append("PU;");
 
     writer_.Append(clear_error);
     Add("L0");
-    if (StartsWithPen())
-        Add(usual_blade_offset);
     if (GetEndAction() == EndAction::Rewind)
         Add("M0,0");
     else if (GetEndAction() == EndAction::Advance)

@@ -26,7 +26,7 @@ protected:
     void EndJob() override;
 
     virtual int32_t GetMatResolution() const { return GetSettings().steps_per_inch; }
-    virtual std::string_view GetBladeCommand() const { return StartsWithPen() ? no_blade_offset : ""; }
+    virtual std::string_view GetBladeCommand() const { return StartsWithPen() ? "FC0" : ""; }
 
 private:
     enum class Form { Hpgl, Gpgl, Plain };
@@ -53,5 +53,5 @@ public:
 
 private:
     int32_t GetMatResolution() const override { return 508; }
-    std::string_view GetBladeCommand() const override { return StartsWithPen() ? no_blade_offset : usual_blade_offset; }
+    std::string_view GetBladeCommand() const override { return StartsWithPen() ? "FC0" : "FC18"; }
 };

@@ -294,8 +294,7 @@ void NewerSilhouette::EmitDraw(Steps point)
 void NewerSilhouette::EmitCurve(const GpglCommand& command)
 {
     std::array<Steps, 4> points;
-    std::ranges::transform(command.curve, points.begin(),
-                           [this](Point point) { return ToMachine(RoundHalfAway(point)); });
+    std::ranges::transform(command.curve, points.begin(), [this](Point point) { return ToMachine(Truncate(point)); });
     const auto& [a, b, c, d] = points;
     const bool continues = curve_count_++ > 0;
     Add("BZ%d,%d,%d,%d,%d,%d,%d,%d,%d,0", {continues, a.y, a.x, b.y, b.x, c.y, c.x, d.y, d.x});

@@ -22,7 +22,7 @@ protected:
     void EmitMove(Steps point) override;
     Steps ToMachine(Steps point) const override;
 
-    void AddBlade(bool pen) { Add(pen ? no_blade_offset : usual_blade_offset); }
+    void AddBlade(bool pen) { Add(pen ? "FC0" : "FC18"); }
     void AddMarksClip() { AddClip(mark_distance_.y, mark_distance_.x); }
     bool ChangeHolder(const CVX_VornCutterSettingsToolData& tool); // of machines with two; false when it is the same
 

@@ -80,20 +80,20 @@ TEST(Gpgl, EachMachineGetsItsOwnForm)
     }
 }
 
-TEST(Gpgl, ABladeDoesNotInheritThePensOffset)
+TEST(Gpgl, APenTurnsTheOffsetOffAndLeavesTheOwnersAlone)
 {
     using enum CommandLanguage;
     for (const wchar_t* brand : {L"graphtec", L"ssk"}) {
-        for (const CommandLanguage language : {Gpgl, Hpgl, Custom}) {
+        for (const auto& [language, start] : {std::pair(Hpgl, "IN;LT;SP1;FC0;"), {Custom, "|FC0|TB99|"}, {Gpgl, "&"}}) {
             CutterRig rig(brand);
             rig.settings().command_language = language;
+            rig.settings().software_speed = false;
             rig.tool().prompt = true;
             rig.AddLinesInSteps({{100, 200}, {300, 200}}).SetCutDrawType(CutDrawType::Draw);
             ASSERT_TRUE(rig.Cut());
             const std::string bytes = Shown(rig.machine.bytes);
-            EXPECT_LT(bytes.find("FC0"), bytes.find("200,100")) << bytes;
-            EXPECT_LT(bytes.find("200,300"), bytes.find("FC18")) << bytes;
-            EXPECT_NE(bytes.find("FC18"), std::string::npos) << bytes;
+            EXPECT_TRUE(bytes.starts_with(start)) << bytes;
+            EXPECT_EQ(bytes.find("FC", 15), std::string::npos) << bytes;
         }
     }
 }
@@ -147,7 +147,7 @@ TEST(Gpgl, CopiesRunBackAndTheMaterialAdvancesPastThem)
     ASSERT_TRUE(rig.device->StartJob(record, &rig.progress));
     EXPECT_TRUE(
         Shown(rig.machine.bytes)
-            .ends_with("M200,100|D301,201|M200,200|D301,301|M300,200|D401,301|M300,100|D401,201|~.C10:L0|M655,0|"))
+            .ends_with("M200,100|D300,200|M200,200|D300,300|M300,200|D400,300|M300,100|D400,200|~.C10:L0|M654,0|"))
         << Shown(rig.machine.bytes);
 }
 
