@@ -163,7 +163,7 @@ TEST(PenAndBlade, MeetWhateverTheMachineIsToDoAtTheEnd)
     }
 }
 
-TEST(Advance, EndsBehindTheWorkOfBothHeadsUntilTheMachineIsSwitchedOff)
+TEST(Advance, EndsBehindTheWorkOfBothHeads)
 {
     CutterRig rig(L"knk_force");
     rig.settings().end_action = EndAction::Advance;
@@ -171,24 +171,14 @@ TEST(Advance, EndsBehindTheWorkOfBothHeadsUntilTheMachineIsSwitchedOff)
     rig.settings().SetActiveTool(1, HolderKind::Blade);
     rig.AddLinesInSteps({{100, 100}, {100, 3000}});
     rig.AddLinesInSteps({{500, 2000}, {500, 4000}}).SetTool(1);
-    std::string place; // of the head, as the machine tells it
-    rig.machine.on_write = [&](std::string_view bytes) {
-        for (const std::string_view axis : {"cx", "cy"}) {
-            if (bytes.find(axis) != std::string_view::npos)
-                rig.machine.replies.push_back(std::string(axis) + "=" + (axis == "cy" ? place : "0") + ";");
-        }
-    };
     const auto get_first_cut = [&] {
         rig.machine.Forget();
         EXPECT_TRUE(rig.Cut());
         return PlotJob(rig.cutter, rig.machine.bytes).cuts[0][0].y;
     };
     const double first = get_first_cut();
-    place = std::to_string(rig.settings().origin_offset_y);
     EXPECT_NEAR(rig.settings().origin_offset_y, 4000 + 1016, 20);
     EXPECT_NEAR(get_first_cut() - first, 4000 + 1016, 20);
-    place = "0";
-    EXPECT_NEAR(get_first_cut(), first, 1);
 }
 
 TEST(PrintAndCut, IsNeverMirrored)

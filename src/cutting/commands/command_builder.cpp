@@ -1,11 +1,9 @@
 #include "cutting/commands/command_builder.h"
 
 #include "cutting/catalogue/cutter.h"
-#include "geometry/bezier.h"
 #include "geometry/subpath.h"
 
 #include <algorithm>
-#include <cmath>
 
 void CVX_VornCommandBuilderBase::SetToolData(const CVX_VornCutterSettingsToolData* tool)
 {
@@ -41,16 +39,6 @@ void CVX_VornCommandBuilderBase::ResetBounds()
 Point MapToMachine(Point point, const CVX_VornCutter& cutter, const SheetPlacement& sheet)
 {
     return cutter.MapPoint(cutter.MapPointForDevice(point, sheet), sheet);
-}
-
-int CountStraightPieces(const CVX_BezierSegment& curve, double steps_per_inch)
-{
-    // A hole of 3 mm with corners of 30 degrees is off by 0.05 mm only. Machines with large steps can't do better.
-    const double tolerance = std::clamp(0.4 / steps_per_inch, 0.02 / 25.4, 0.05 / 25.4);
-    constexpr double most = 1000;
-    const double bend = std::max(Length(curve.start - 2 * curve.control1 + curve.control2),
-                                 Length(curve.control1 - 2 * curve.control2 + curve.end));
-    return static_cast<int>(std::ceil(std::min(std::sqrt(0.75 * bend / (tolerance * steps_per_inch)), most)));
 }
 
 void EmitToBuilder(const CVX_VornSubpath& contour, const CVX_VornCutter& cutter, const SheetPlacement& sheet,

@@ -7,7 +7,6 @@
 #include <memory>
 #include <vector>
 
-struct CVX_BezierSegment;
 class CVX_VornCutMaterialPreset;
 class CVX_VornCutter;
 class CVX_VornCutterSettings;
@@ -81,9 +80,6 @@ private:
 
 // From internal units to the steps that the machine is sent: corrected by the registration marks, as the mat lies.
 Point MapToMachine(Point point, const CVX_VornCutter& cutter, const SheetPlacement& sheet);
-
-// How many equal pieces of the curve stay so near to it as straight lines that nobody sees a corner
-int CountStraightPieces(const CVX_BezierSegment& curve, double steps_per_inch);
 
 void EmitToBuilder(const CVX_VornSubpath& contour, const CVX_VornCutter& cutter, const SheetPlacement& sheet,
                    CVX_VornCommandBuilderBase& builder);

@@ -12,21 +12,19 @@ using Type = GpglCommand::Type;
 
 constexpr double point_distance_mm = 0.4;
 
-void Subdivide(CVX_BezierSegment curve, double steps_per_inch, std::vector<Point>& points, int depth = 0)
+void Subdivide(CVX_BezierSegment curve, double point_distance, std::vector<Point>& points, int depth = 0)
 {
     constexpr int most_points = 16; // of one piece, whose length is an estimate
     constexpr int deepest = 14;     // further than any mat reaches
 
-    const double point_distance = point_distance_mm / 25.4 * steps_per_inch;
     const double length = curve.ComputeLength(), longest_piece = most_points * point_distance;
     if (length > longest_piece && depth < deepest) {
         const auto [first, second] = curve.Split(0.5);
-        Subdivide(first, steps_per_inch, points, depth + 1);
-        Subdivide(second, steps_per_inch, points, depth + 1);
+        Subdivide(first, point_distance, points, depth + 1);
+        Subdivide(second, point_distance, points, depth + 1);
         return;
     }
-    const int count = std::max(static_cast<int>(std::ceil(std::min(length, longest_piece) / point_distance)),
-                               CountStraightPieces(curve, steps_per_inch));
+    const int count = static_cast<int>(std::ceil(std::min(length, longest_piece) / point_distance));
     for (int i = 1; i < count; i++)
         points.push_back(curve.PointAt(1.0 * i / count));
     points.push_back(curve.end);
@@ -81,7 +79,7 @@ void CVX_VornGraphtecCommandBuilder::CurveTo(Point from, Point control1, Point c
     commands_.push_back({Type::CutCurve, {}, {from, control1, control2, to}});
     constexpr double usual_steps_per_inch = 508;
     const double steps_per_inch = settings ? settings->steps_per_inch_x : usual_steps_per_inch;
-    Subdivide(curve, steps_per_inch, commands_.back().points);
+    Subdivide(curve, point_distance_mm / 25.4 * steps_per_inch, commands_.back().points);
 }
 
 void CVX_VornGraphtecCommandBuilder::EndPath(bool)

@@ -1,6 +1,5 @@
 #include "devices/hpgl/cut_path.h"
 
-#include "cutting/commands/command_builder.h"
 #include "geometry/bezier.h"
 
 #include <algorithm>
@@ -91,9 +90,7 @@ void AddCurve(CutPoints& points, CVX_BezierSegment curve, double longest_piece, 
     constexpr double most_pieces = 100'000; // a curve of fifty metres
     const double length = curve.ComputeLength() / scale;
     const double pieces = length / (length < 300 ? std::min(longest_piece, 30.0) : longest_piece);
-    constexpr double usual_steps_per_inch = 1016;
-    const int count = std::max(
-        {3, static_cast<int>(std::min(pieces, most_pieces)), CountStraightPieces(curve, scale * usual_steps_per_inch)});
+    const int count = pieces > 3 ? static_cast<int>(std::min(pieces, most_pieces)) : 3;
     for (int i = 1; i < count; ++i)
         AddLine(points, curve.PointAt(static_cast<double>(i) / count));
     AddLine(points, curve.end);

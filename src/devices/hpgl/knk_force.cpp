@@ -57,21 +57,8 @@ bool CVX_VornDeviceKnkForce::PrepareJob()
     return ScansDuringJob() || CVX_VornDeviceHpgl::PrepareJob();
 }
 
-// After "advance" the next job begins behind the last one. A machine that was switched off since stands at its own
-// origin, with new material.
-void CVX_VornDeviceKnkForce::ForgetAdvanceOfEarlierMaterial()
-{
-    const Steps advanced = {GetSettings().origin_offset_x, GetSettings().origin_offset_y};
-    if (advanced == Steps() || writer_.IsSaving() || Query("cx;", "cx=", answer_deadline) != 0 ||
-        Query("cy;", "cy=", answer_deadline) != 0)
-        return;
-    origin_ -= advanced;
-    SetMachineOrigin({});
-}
-
 bool CVX_VornDeviceKnkForce::WriteJobHeader()
 {
-    ForgetAdvanceOfEarlierMaterial();
     if (ScansDuringJob()) { // the commands are built with the correction
         ShowCutting();
         if (!StartMarkScan(*cutter_->GetRegMarks(), record_.sheet))

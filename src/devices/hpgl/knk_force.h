@@ -47,7 +47,6 @@ private:
     std::optional<double> Query(hpgl::Text question, hpgl::Text key, uint32_t deadline); // the number after the key
     std::optional<Steps> WaitMarkStatus();                                               // where the mark is
     void ReadMachineOrigin();
-    void ForgetAdvanceOfEarlierMaterial();
     void SetMachineOrigin(Steps origin);
 
     Steps machine_origin_;

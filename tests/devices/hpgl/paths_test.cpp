@@ -72,22 +72,6 @@ TEST_F(HpglBuilder, CurvesAreCutUpByTheirLength)
     }
 }
 
-TEST_F(HpglBuilder, TightCurvesOfSmallLettersStayRound)
-{
-    SetBlade(0, 0);
-    const CVX_BezierSegment serif = {{0, 0}, {40, 0}, {40, 0}, {40, 40}};
-    builder.LineTo({-100, 0}, serif.start);
-    builder.CurveTo(serif.start, serif.control1, serif.control2, serif.end);
-    builder.EndPath(false);
-    const hpgl::CutPoints& points = builder.GetCommands().back().points;
-    for (double t = 0; t <= 1; t += 0.01) {
-        double nearest = HUGE_VAL;
-        for (size_t i = 1; i < points.size(); ++i)
-            nearest = std::min(nearest, DistancePointToSegment(serif.PointAt(t), points[i - 1].at, points[i].at));
-        EXPECT_LT(nearest, 2) << t;
-    }
-}
-
 TEST_F(HpglBuilder, AClosedPathStartsWhereTheBladePointsAndIsOvercutOnceAroundAtMost)
 {
     const std::vector<Point> square = {{0, 0}, {100, 0}, {100, 100}, {0, 100}, {0, 0}};
@@ -303,20 +287,6 @@ TEST(HpglJob, ThePassesOfTheKnkForceGoDeeperWithTheSecondHead)
     const std::string line = "U 100,222;D 500,222;";
     EXPECT_EQ(rig.machine.bytes, "LED 255,255,255;tool=1; us=25; ds=25; ps=3; ls=3;dp=310;dp=310;" + line +
                                      "dp=310;dp=325;" + line + "dp=310;dp=340;" + line + "U 0,0;");
-}
-
-TEST(HpglJob, ASmallHoleHasNoCorners)
-{
-    CutterRig rig(L"quorvanta");
-    rig.tool().offset = rig.tool().overcut = 0;
-    rig.AddCircle({2, 2}, 1.5 / 25.4);
-    const Polylines cuts = Cut(rig).cuts;
-    ASSERT_EQ(cuts.size(), 1u);
-    for (size_t i = 2; i < cuts[0].size(); ++i) {
-        const Point before = Normalized(cuts[0][i - 1] - cuts[0][i - 2]),
-                    after = Normalized(cuts[0][i] - cuts[0][i - 1]);
-        EXPECT_GT(Dot(before, after), 0.9) << "25 degrees";
-    }
 }
 
 TEST(HpglJob, APerforationIsDots)
