@@ -71,9 +71,10 @@ bool ServeDesktop(uint32_t patience = 0)
     return !expired;
 }
 
-// `lock` is held again when no call is left.
-void ServeCalls(std::unique_lock<std::mutex>& lock)
+// Whether there were any. `lock` is held again when no call is left.
+bool ServeCalls(std::unique_lock<std::mutex>& lock)
 {
+    const bool called = !queue.calls.empty();
     while (!queue.calls.empty()) {
         Call* call = queue.calls.front();
         queue.calls.pop_front();
@@ -83,12 +84,13 @@ void ServeCalls(std::unique_lock<std::mutex>& lock)
         call->done = true;
         queue.answered.notify_all();
     }
+    return called;
 }
 
-void ServeCalls()
+bool ServeCalls()
 {
     std::unique_lock lock(queue.mutex);
-    ServeCalls(lock);
+    return ServeCalls(lock);
 }
 
 bool FetchPosted(MSG& message, bool remove)
@@ -140,7 +142,10 @@ bool FetchOverdue(MSG& message, bool remove)
 bool FetchFirst(MSG& message, bool remove)
 {
     if (queue.busy) {
-        ServeCalls();
+        if (ServeCalls()) { // one may have ended the loop, and the next message is for whoever waits for that
+            message = {};
+            return true;
+        }
         if (FetchPosted(message, remove))
             return true;
     }

@@ -327,9 +327,17 @@ TEST_F(Windows, AnotherThreadEndsAModalLoopThatWaits)
 {
     bool ended = false;
     Thread worker;
-    ASSERT_TRUE(worker.Start([&] { RunOnUserInterface([&] { ended = true; }); }));
+    ASSERT_TRUE(worker.Start([&] {
+        RunOnUserInterface([&] {
+            ended = true;
+            PostMessageW(top, WM_USER);
+        });
+    }));
     RunLoop([&] { return ended; }, [](MSG& message) { DispatchMessageW(message); });
     EXPECT_TRUE(ended);
+    EXPECT_EQ(record, "") << "the next message waits for the loop around it";
+    RunMessages();
+    EXPECT_EQ(record, "a");
 }
 
 TEST_F(Windows, AWindowPrintsItselfWithWhatLiesOnIt)
