@@ -125,7 +125,9 @@ bool CVX_VornWorkspaceUI::WorkOnDocuments(const std::function<void()>& work, CVX
     PrepareForEdit();
     DeliverChanges();
     documents_in_work_ = true;
-    Freeze(true);
+    const std::vector<HWND> windows = GetTopLevelWindows(); // each may show something of the documents
+    for (const HWND window : windows)
+        CVX_Window(window).Freeze(true);
     stops_work_ = false;
     bool is_cancelled = false;
     const auto run = [&](CVX_ProgressHUD&) {
@@ -138,7 +140,8 @@ bool CVX_VornWorkspaceUI::WorkOnDocuments(const std::function<void()>& work, CVX
     options.parent = owner;
     if (!RunWorker(options, run))
         work(); // no thread is to be had
-    Freeze(false);
+    for (const HWND window : windows)
+        CVX_Window(window).Freeze(false);
     documents_in_work_ = false;
     Notify({}); // delivers what was held back
     return !is_cancelled;

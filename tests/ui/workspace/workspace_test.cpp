@@ -1,6 +1,8 @@
 #include "document/text/text.h"
+#include "resources/dialogs/panels.h"
 #include "resources/texts.h"
 #include "testing/main_window.h"
+#include "ui/panels/panel.h"
 #include "ui/workspace/edit_scope.h"
 
 using Workspace = MainWindowTest;
@@ -52,6 +54,26 @@ TEST_F(Workspace, ACancelledEffectLeavesTheOldLook)
     EXPECT_EQ(History().GetCount(), steps);
     EXPECT_FALSE(object.GetRhinestoneSettings());
     EXPECT_EQ(object.GetBounds(), bounds);
+}
+
+TEST_F(Workspace, NoWindowIsDrawnWhileAWorkerHasTheDocuments)
+{
+    CVX_VornPropertiesUI4& panel = window.GetPanel();
+    panel.SetFloating(SectionId::Layers, true);
+    RunMessages();
+    const HWND list = GetDlgItem(panel.GetSection(SectionId::Layers).GetWindow(), dialog::layers_section::List);
+    RECT area;
+    bool waits = false;
+    WaitEvent idle;
+    InvalidateRect(list);
+    WhenIdle([&] {
+        waits = GetUpdateRect(list, area);
+        idle.Set();
+    });
+    window.WorkOnDocuments([&] { idle.Wait(); }, window, {.unnoticed = 0});
+    EXPECT_TRUE(waits);
+    RunMessages();
+    EXPECT_FALSE(GetUpdateRect(list, area));
 }
 
 TEST_F(Workspace, ChangesAreToldOnceAndAfterwards)

@@ -135,7 +135,6 @@ private:
     // False when the user has stopped it.
     bool RunNest()
     {
-        preview_.Freeze(true); // the worker has what it shows
         const bool is_whole = Compute([this] {
             if (!is_configured_)
                 engine_.Configure(settings_);
@@ -144,7 +143,6 @@ private:
         needs_run_ = !is_whole;
         is_configured_ = is_whole;
         preview_.ReplaceObjects(is_whole ? engine_.GetDisplayList() : ChildrenOf(Page().Root()));
-        preview_.Freeze(false);
         if (is_whole && engine_.CountUnplaced() > 0)
             ShowErrorMessageById(*this, text::Error, text::UnableToFitAllShapesWithin);
         return is_whole;
