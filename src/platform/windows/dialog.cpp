@@ -530,12 +530,11 @@ intptr_t DialogBoxIndirectParamW(const DialogTemplate& dialog, HWND parent, DLGP
                                  const std::vector<HWND>& others)
 {
     return OnUserInterface([&] {
-        ReleaseCapture(); // ends a drag or a menu
-        const HWND focus = GetFocus();
         std::vector<HWND> disabled = others;
         disabled.push_back(GetAncestor(parent, GA_ROOT));
         Running run;
         run.disabled = std::make_unique<ModalRun>(disabled);
+        const HWND focus = GetFocus();
         running_dialogs.push_back(&run);
         if (CreateHiddenDialog(dialog, parent, procedure, parameter, &run.dialog) && !run.ended) {
             run.result = 0;
@@ -634,6 +633,7 @@ HWND GetNextDlgGroupItem(HWND item, bool backwards)
 
 ModalRun::ModalRun(const std::vector<HWND>& windows)
 {
+    ReleaseCapture(); // ends a drag, a menu or an open list
     for (HWND window : windows) {
         if (IsWindow(window) && !EnableWindow(window, false))
             disabled_.push_back(window);

@@ -180,12 +180,13 @@ bool EnableWindow(HWND handle, bool enabled)
         if (was_disabled != enabled)
             return was_disabled;
         window->style = enabled ? window->style & ~WS_DISABLED : window->style | WS_DISABLED;
-        if (!enabled && Core().capture == handle)
-            ReleaseCapture();
-        if (!enabled && window->parent)
-            LetFocusGo(*window);
         if (window->parent)
             RedrawInside(*window);
+        if (!enabled && Core().capture == handle)
+            ReleaseCapture();
+        window = FindWindowOf(handle); // an open list has gone with it
+        if (!enabled && window && window->parent)
+            LetFocusGo(*window);
         SendMessageW(handle, WM_ENABLE, enabled);
         return was_disabled;
     });

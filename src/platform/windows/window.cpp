@@ -418,6 +418,10 @@ HWND SetParent(HWND handle, HWND parent_handle)
         if (parent && !IsShown(*parent))
             LetFocusGo(*window);
         InputWindowGone(handle);
+        window = FindWindowOf(handle); // an open list has gone with the mouse
+        parent = FindWindowOf(parent_handle);
+        if (!window || (parent_handle && !parent))
+            return previous;
         LeaveFamily(*window);
         JoinFamily(*window, parent);
         if (parent)

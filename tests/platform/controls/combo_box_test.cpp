@@ -1,5 +1,7 @@
 #include "control_fixture.h"
 
+#include "platform/windows/dialog.h"
+
 using Notes = std::vector<int>;
 
 class ComboBoxTest : public ControlTest {
@@ -64,6 +66,19 @@ TEST_F(ComboBoxTest, ChoosesFromTheListByMouse)
     MoveMouse(combo, 20, box.bottom + 10);
     ReleaseMouse(combo, 20, box.bottom + 10);
     EXPECT_EQ(GetWindowTextW(combo), L"Millimetres");
+}
+
+TEST_F(ComboBoxTest, AnOpenListEndsWhenItIsDisabledOrAModalWindowComes)
+{
+    const HWND combo = MakeCombo(CBS_DROPDOWNLIST);
+    Click(combo);
+    const HWND list = OpenList(combo);
+    EnableWindow(list, false);
+    EXPECT_FALSE(IsWindow(list));
+    Click(combo);
+    EXPECT_TRUE(Send(combo, CB_GETDROPPEDSTATE));
+    const ModalRun others_wait(GetTopLevelWindows());
+    EXPECT_FALSE(Send(combo, CB_GETDROPPEDSTATE));
 }
 
 TEST_F(ComboBoxTest, ChoosesByKeys)
