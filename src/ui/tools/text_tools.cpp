@@ -1,6 +1,7 @@
 // The four tools for typing: level, upright, on an arch and along a path. They place the caret and choose letters; the
 // main window makes the letters. The text that is edited is the one selected text.
 #include "document/objects/group_path.h"
+#include "document/objects/object_tree.h"
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
 #include "operations/picking.h"
@@ -53,7 +54,7 @@ public:
     {
         CVX_VornObject* object = FindObject(pointer.at);
         if (GetTextOf(object))
-            PressText(*object, pointer.at);
+            PressText(object, pointer.at);
         else
             BeginNewText(pointer.at);
     }
@@ -75,7 +76,7 @@ public:
     bool OnDoubleClick(const Pointer& pointer) override
     {
         CVX_VornObject* object = FindObject(pointer.at);
-        CVX_VornObjectGroupText* text = GetTextOf(object) ? BeginEditing(*object) : nullptr;
+        CVX_VornObjectGroupText* text = GetTextOf(object) ? BeginEditing(object) : nullptr;
         if (!text)
             return false;
         text->SelectAllGlyphs();
@@ -226,27 +227,31 @@ private:
     }
 
     // Selects it, and goes over to the tool of its layout. None when it was an empty one, which goes with that change.
-    CVX_VornObjectGroupText* BeginEditing(CVX_VornObject& object)
+    CVX_VornObjectGroupText* BeginEditing(CVX_VornObject* object)
     {
         CVX_VornObjectGroupText* before = Selection().GetSingleText();
-        if (before && before != GetTextOf(&object)) {
+        if (before && before != GetTextOf(object)) {
+            const int32_t id = object->GetId();
             before->MoveCaretUp(true);
             EndEditing();
+            object = FindObjectById(Page()->Root(), id);
+            if (!object)
+                return nullptr;
         }
         Selection().Clear();
-        Selection().AddObject(&object);
+        Selection().AddObject(object);
         Workspace().RefreshPropertySections();
-        if (const CVX_VornToolType tool = GetTextToolFor(GetTextOf(&object)->GetLayoutKind());
+        if (const CVX_VornToolType tool = GetTextToolFor(GetTextOf(object)->GetLayoutKind());
             tool != canvas_.GetToolType())
             Workspace().SetTool(tool);
         return Selection().GetSingleText();
     }
 
-    void PressText(CVX_VornObject& object, Point at)
+    void PressText(CVX_VornObject* object, Point at)
     {
         CVX_VornObjectGroupText* text = BeginEditing(object);
         if (!text)
-            return;
+            return BeginNewText(at);
         if (text->PlaceCaretAt(at.x, at.y))
             canvas_.BeginDrag(at, DragMode::Glyphs);
         ShowCaret();

@@ -240,3 +240,16 @@ TEST_F(TextTools, APathTakesATextFromWhereItWasClicked)
         Command(command::Undo);
     EXPECT_EQ(DescribeProject(), bare);
 }
+
+TEST_F(TextTools, APathWhoseTextNeverGotLettersTakesANewOne)
+{
+    AddRectangle(1, 2, 4, 2);
+    Use(Tool::TextPath);
+    ClickAt({2, 2});
+    Command(command::DeselectAll);
+    Type(L"a");
+    ClickAt({3, 2});
+    Type(L"b");
+    EXPECT_EQ(Text().GetString(), L"b");
+    EXPECT_EQ(Text().GetLayoutKind(), TextLayout::OnPath);
+}
