@@ -55,7 +55,9 @@ struct Input {
     std::optional<uintptr_t> finger_as_mouse; // of a window that doesn't
     HWND pinched = nullptr;
 
-    std::function<void()> end_work; // of an Interruption
+    uint64_t latest_act = 0;
+    uint64_t work_seen_since = 0;   // 0: there is no Interruption
+    std::function<void()> end_work; // of that
     bool interrupted = false;
 
     DroppedFiles dropped;
@@ -347,9 +349,12 @@ bool IsAct(const InputEvent& event)
 // Whether the input has to wait for the end of a modal window. Escape is for that window wherever the focus was.
 bool Interrupts(const InputEvent& event)
 {
-    if (!input.end_work || input.interrupted)
-        return input.interrupted;
-    const bool is_typed = event.kind == InputEvent::Kind::KeyDown || event.kind == InputEvent::Kind::Text;
+    const bool is_typed = event.kind >= InputEvent::Kind::KeyDown && event.kind <= InputEvent::Kind::Composition;
+    if (!input.end_work)
+        return event.act_time < input.work_seen_since && event.kind <= InputEvent::Kind::Close &&
+               (is_typed || !IsWindowEnabled(event.window));
+    if (input.interrupted)
+        return true;
     if (!IsAct(event) || (is_typed ? event.key == VK_ESCAPE : IsWindowEnabled(event.window)))
         return false;
     input.interrupted = true;
@@ -517,6 +522,9 @@ void QueueInput(InputEvent event)
     if (!event.time)
         event.time = GetTickCount64();
     Follow(input.keys, event);
+    if (IsAct(event))
+        input.latest_act = event.time;
+    event.act_time = input.latest_act;
     // Of moves that nobody has seen yet, only the last one counts.
     std::deque<InputEvent>& events = input.events;
     const auto folds = [&](const InputEvent& last) {
@@ -552,11 +560,13 @@ bool HasWaitingAct()
 
 Interruption::Interruption(std::function<void()> end)
 {
+    input.work_seen_since = GetTickCount64();
     input.end_work = std::move(end);
 }
 
 Interruption::~Interruption()
 {
+    input.work_seen_since = 0;
     input.end_work = nullptr;
     input.interrupted = false;
 }
@@ -565,10 +575,13 @@ bool FetchInput(MSG& message, bool remove)
 {
     for (;;) {
         if (input.ready.empty()) {
-            if (input.events.empty() || Interrupts(input.events.front()))
+            size_t next = 0;
+            while (next < input.events.size() && Interrupts(input.events[next]))
+                ++next;
+            if (next == input.events.size())
                 return false;
-            const InputEvent event = std::move(input.events.front());
-            input.events.pop_front();
+            const InputEvent event = std::move(input.events[next]);
+            input.events.erase(input.events.begin() + static_cast<std::ptrdiff_t>(next));
             input.handling = IsOfMouse(event);
             input.point = event.point;
             input.passed = event.passed;

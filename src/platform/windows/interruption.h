@@ -1,12 +1,13 @@
-// What the user does may be worth more than the work that a modal window tells of.
+// What the user does before and beside a modal window that tells of work.
 #pragma once
 
 #include <functional>
 
 bool HasWaitingAct(); // a press, a key or the wheel that nothing has been told of yet
 
-// While it lives, an act that isn't for the modal window calls `end`. It stays in the queue with all that follows, and
-// is handled by the windows that are there afterwards.
+// While it lives, what was done before it, as by a press that ends only now, waits for the windows that are there
+// afterwards. With `end`, the user is worth more than the work: an act that isn't for the modal window calls it, and
+// stays in the queue with all that follows.
 class Interruption {
 public:
     explicit Interruption(std::function<void()> end);

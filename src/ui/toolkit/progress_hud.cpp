@@ -79,13 +79,14 @@ void CVX_ProgressHUD::Show()
         return;
     CVX_PleaseWaitDialog dialog(options_, is_shown, position_);
     dialog_ = &dialog;
-    std::optional<Interruption> interruption;
+    std::function<void()> make_way;
     if (options_.on_interrupted) {
-        interruption.emplace([&] {
+        make_way = [&] {
             dialog.EndModal(IDCANCEL);
             options_.on_interrupted();
-        });
+        };
     }
+    const Interruption interruption(make_way);
     cancelled_ = dialog.DoModal(dialog::please_wait::Template, options_.parent) == IDCANCEL;
     dialog_ = nullptr;
     position_ = 0;

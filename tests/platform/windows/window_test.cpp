@@ -3,6 +3,7 @@
 #include "platform/system/clock.h"
 #include "platform/system/threads.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/interruption.h"
 #include "platform/windows/private/backend.h"
 #include "platform/windows/testing.h"
 
@@ -94,6 +95,30 @@ TEST_F(Windows, TakeNoEnterThatWasMeantForTheDialogBefore)
     }
     Type(L"a"); // who goes on working means what they see
     EXPECT_EQ(press_after(0), "K\r");
+}
+
+TEST_F(Windows, GetWhatWasDoneBeforeAModalOneCameWhenThatHasGone)
+{
+    const HWND modal = CreateWindowExW(0, L"Record", L"", WS_POPUP | WS_VISIBLE, 500, 100, 50, 50);
+    RunMessages();
+    record.clear();
+    const auto use_mouse = [&](InputEvent::Kind kind) {
+        QueueInput({.kind = kind, .window = top, .point = {160, 150}, .button = 1});
+    };
+    use_mouse(InputEvent::Kind::MouseDown);
+    AdvanceClock(1);
+    {
+        const Interruption work(nullptr);
+        const ModalRun others_wait({top});
+        use_mouse(InputEvent::Kind::MouseUp);
+        Type(L"a");
+        Click(modal, 5, 5);
+        EXPECT_EQ(record, "KaDU");
+        Click(child, 5, 5); // too late to be meant for it
+        record.clear();
+    }
+    RunMessages();
+    EXPECT_EQ(record, "DU");
 }
 
 TEST_F(Windows, ThatStayBusyAreWaitedForFiveSecondsHoweverOftenTheProgramIsToldToEnd)

@@ -127,6 +127,7 @@ struct InputEvent {
     uintptr_t finger = 0;
     ::Pinch pinch{};
     uint64_t time = 0;           // by GetTickCount64; 0: now
+    uint64_t act_time = 0;       // of the press, key or turn that it is or follows; QueueInput sets it
     std::vector<POINT> passed{}; // on the screen, by the moves that this one stands for
 };
 void QueueInput(InputEvent event);
