@@ -6,11 +6,13 @@
 #include "document/objects/object_extras.h"
 #include "document/objects/object_tree.h"
 #include "document/pictures/pattern_fill.h"
+#include "document/project/page.h"
 #include "document/style/gradient.h"
 #include "document/style/pen.h"
 #include "platform/system/fork_lock.h"
 
 #include <atomic>
+#include <cassert>
 #include <thread>
 #include <unordered_map>
 
@@ -52,8 +54,11 @@ void TellObservers(const CVX_VornObject& deleted)
     const std::thread::id thread = std::this_thread::get_id();
     const std::lock_guard lock(observers.mutex);
     for (size_t i = 0; i < observers.entries.size(); ++i) {
-        if (observers.entries[i].thread == thread)
-            observers.entries[i].observer->OnObjectDeleted(deleted);
+        const auto [observer, its_thread] = observers.entries[i];
+        if (its_thread == thread)
+            observer->OnObjectDeleted(deleted);
+        else // only the page's own thread may delete what lies on it
+            assert(!deleted.GetPage() || observer != &deleted.GetPage()->selection);
     }
 }
 
