@@ -19,7 +19,8 @@ ObjectPtr CVX_VornObjectUtilsMerge::BuildMergedShape()
         AppendShownContours(*object, shape->Path());
     if (!HasContours(*shape))
         return nullptr;
-    PassOnProperties(*Sources().front(), *shape, CopyLook);
+    const ObjectLinks outlined = WithoutPictures(Sources());
+    PassOnProperties(outlined.empty() ? *Sources().front() : *outlined.front(), *shape, CopyLook);
     shape->name = L"<Merge>";
     return shape;
 }

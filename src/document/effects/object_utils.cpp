@@ -112,29 +112,47 @@ CVX_VornObject* CVX_VornObjectUtilsBase::GetFirstSource() const
     return sources_.empty() ? nullptr : sources_.front();
 }
 
-CVX_VornObject* CVX_VornObjectUtilsBase::FindSourceAncestor(CVX_VornObject* object) const
+static bool HoldsPicture(const CVX_VornObject& object)
 {
-    while (object && std::ranges::find(sources_, object) == sources_.end())
-        object = object->GetParent();
-    return object;
+    return object.GetType() == CVX_VornObjectType::Image ||
+           std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HoldsPicture(*child); });
+}
+
+ObjectLinks WithoutPictures(const ObjectLinks& objects)
+{
+    ObjectLinks others;
+    for (CVX_VornObject* object : objects) {
+        if (!HoldsPicture(*object))
+            others.push_back(object);
+        else if (object->GetClipMode() == ClipMode::None)
+            std::ranges::copy(WithoutPictures(ChildrenOf(*object)), std::back_inserter(others));
+    }
+    return others;
 }
 
 bool CVX_VornObjectUtilsBase::ReplaceSources(ObjectPtr&& result)
 {
-    CVX_VornObject* place = FindSourceAncestor(GetFirstSource());
-    if (!result || !place)
-        return false;
-    while (CVX_VornObject* outer = FindSourceAncestor(place->GetParent())) // goes too, with all that lies in it
-        place = outer;
-    CVX_VornObject* parent = place->GetParent();
-    if (!parent)
+    const ObjectLinks replaced_sources = WithoutPictures(sources_);
+    const auto find_replaced = [&](CVX_VornObject* object) { // the outermost that goes, with all that lies in it
+        CVX_VornObject* found = nullptr;
+        for (; object; object = object->GetParent()) {
+            if (std::ranges::find(replaced_sources, object) != replaced_sources.end())
+                found = object;
+        }
+        return found;
+    };
+    CVX_VornObject* place = find_replaced(GetFirstSource());
+    if (!place && !replaced_sources.empty())
+        place = find_replaced(replaced_sources.front());
+    CVX_VornObject* parent = place ? place->GetParent() : nullptr;
+    if (!result || !parent)
         return false;
     place->CommitTopLevel(0); // or the matrices above would move the result
     if (!parent->InsertChild(std::move(result), parent->IndexOfChild(place)))
         return false;
 
     std::vector<ObjectPtr> replaced; // until all are out: one may be a source twice, or lie in another
-    for (CVX_VornObject* source : sources_) {
+    for (CVX_VornObject* source : replaced_sources) {
         CVX_VornObject* around = source->GetParent();
         replaced.push_back(source->DetachFromParent());
         while (around && around->GetParent() && around->Children().empty()) // a folder that held nothing else

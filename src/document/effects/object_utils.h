@@ -31,10 +31,9 @@ public:
     Refusal Status = Refusal::None; // of the last run
 
 protected:
-    virtual void OnSourcesChanged() {}                                // what was derived from them is out of date
-    virtual CVX_VornObject* GetFirstSource() const;                   // the one whose place the result takes
-    CVX_VornObject* FindSourceAncestor(CVX_VornObject* object) const; // the object itself when it is a source
-    // Deletes the sources. Takes the result, which is in page coordinates, only when it succeeds.
+    virtual void OnSourcesChanged() {}              // what was derived from them is out of date
+    virtual CVX_VornObject* GetFirstSource() const; // the one whose place the result takes
+    // Deletes the sources but for their pictures. Takes the result, which is in page coordinates, only when it succeeds.
     bool ReplaceSources(ObjectPtr&& result);
 
 private:
@@ -45,6 +44,9 @@ private:
 
 // The new object is in page coordinates too. The old one is deleted.
 bool ReplaceObject(CVX_VornObject& old_object, ObjectPtr&& new_object);
+
+// What a result made of outlines may stand for: pictures have none. They stay, with the groups that clip them.
+ObjectLinks WithoutPictures(const ObjectLinks& objects);
 
 // The objects below this one, children first, and itself that have contours when their effects are taken into account.
 ObjectLinks CollectPathBearingObjects(CVX_VornObject& object);

@@ -2,6 +2,7 @@
 
 #include "contours.h"
 #include "document/design.h"
+#include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"
 #include "document/project/page.h"
 #include "document/text/typing.h"
@@ -83,6 +84,28 @@ TEST_F(Turned, AResultOutlivesSourcesThatLieInOthers)
     ASSERT_EQ(layer.Children().size(), 1u);
     ExpectBounds(*layer.GetChild(0), {0, 0, 1, 1});
     EXPECT_FALSE(operation.ReplaceSources(MakeRectangle(0, 0, 1, 1))); // nothing to replace any more
+}
+
+TEST_F(Turned, PicturesStayWithWhatClipsThem)
+{
+    auto& picture = Add(layer, std::make_unique<CVX_VornObjectImage>());
+    auto& member = Add(group, std::make_unique<CVX_VornObjectImage>());
+    auto& clip = Add<CVX_VornObjectGroup>(layer);
+    Add(clip, std::make_unique<CVX_VornObjectImage>());
+    Add(clip, MakeRectangle(5, 5, 1, 1));
+    clip.SetClipMode(ClipMode::Path);
+    auto& shape = Add(layer, MakeRectangle(0, 0, 1, 1));
+    Operation operation;
+    operation.AddObjects({&picture, &group, &clip, &shape});
+    ShapePtr made = MakeRectangle(3, 3, 1, 1);
+    CVX_VornObject* result = made.get();
+    EXPECT_TRUE(operation.ReplaceSources(std::move(made)));
+    EXPECT_EQ(ChildrenOf(group), (ObjectLinks{result, &member})) << "the first source is a picture";
+    EXPECT_EQ(ChildrenOf(layer), (ObjectLinks{&group, &picture, &clip}));
+    ExpectBounds(*result, {3, 3, 4, 4});
+
+    operation.AddObject(&picture);
+    EXPECT_FALSE(operation.ReplaceSources(MakeRectangle(0, 0, 1, 1)));
 }
 
 TEST_F(Turned, EmptyGroupsGo)

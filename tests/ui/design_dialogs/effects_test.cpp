@@ -1,4 +1,5 @@
 #include "document/objects/object_tree.h"
+#include "document/pictures/image_object.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
 #include "operations/generators/codes.h"
@@ -337,17 +338,18 @@ TEST_F(EffectDialogs, ADropShadowLiesBehindTheHindmostSelectedObject)
     EXPECT_EQ(Layers()[1]->name.ToStdString(), L"Shadow");
 }
 
-TEST_F(EffectDialogs, ObjectOnPathRemovesWhatIsTicked)
+TEST_F(EffectDialogs, ObjectOnPathRemovesWhatIsTickedButNoPicture)
 {
-    Select({Layers()[1].get(), Layers()[0].get()});
-    const CVX_VornObject* path = Layers()[0].get();
+    Page().Root().InsertChild(std::make_unique<CVX_VornObjectImage>(), 0);
+    Select({Layers()[2].get(), Layers()[1].get(), Layers()[0].get()});
+    const CVX_VornObject *picture = Layers()[0].get(), *path = Layers()[1].get();
     Accept(command::ObjectOnPath, [&] {
         Push(2063);
         Enter(1599, L"2");
     });
-    ASSERT_EQ(Layers().size(), 2u);
-    EXPECT_EQ(Layers()[0].get(), path);
-    EXPECT_EQ(Layers()[1]->Children().size(), 3u);
+    ASSERT_EQ(Layers().size(), 3u);
+    EXPECT_TRUE(Layers()[0].get() == picture && Layers()[1].get() == path);
+    EXPECT_EQ(Layers()[2]->Children().size(), 3u);
 }
 
 TEST_F(EffectDialogs, AStoneSizeIsPickedFromTheTable)

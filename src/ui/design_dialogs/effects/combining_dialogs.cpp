@@ -17,6 +17,7 @@ protected:
     CombiningDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id)
         : DesignDialog(workspace, template_id), sources_(Selection().Objects())
     {
+        std::erase_if(sources_, [](CVX_VornObject* object) { return CollectPathBearingObjects(*object).empty(); });
         Page().NumberObjects();
         std::ranges::sort(sources_, {}, &CVX_VornObject::order);
     }
@@ -25,7 +26,7 @@ protected:
     {
         EditScope& edit = Edit(GetText(), Record::Items);
         Selection().Clear();
-        for (CVX_VornObject* object : removed)
+        for (CVX_VornObject* object : WithoutPictures(removed))
             Page().DeleteObject(object, &workspace_.GetFontLibrary(), edit.Undo());
         Page().AddObject(std::move(result), true, edit.Undo());
         edit.MarkChanged();
