@@ -97,7 +97,7 @@ ObjectPtr SplitOffLines(ShapePtr united, const ObjectLinks& objects)
     for (size_t i = contours.size(); i-- > 0;) {
         if (!is_open(contours[i]))
             continue;
-        lines->Path().AppendCopyAt(&united->Path(), i);
+        lines->Path().AppendCopyAt(&united->Path(), i, BakePositions);
         united->Path().RemoveAt(i);
     }
     PassOnProperties(**line, *lines, CopyLook);

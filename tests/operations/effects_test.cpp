@@ -227,6 +227,9 @@ TEST_F(Effects, TheShadowOfALineIsALine)
         ASSERT_EQ(shadow->Children().size(), 2u);
         EXPECT_TRUE(shadow->GetChild(0)->HasFill());
         EXPECT_FALSE(shadow->GetChild(1)->HasFill());
+        const std::vector<Point> shown = ShownPoints(*shadow);
+        shadow->RefreshGeometry(0); // as when a document is read
+        EXPECT_LT(FarthestApart(ShownPoints(*shadow), shown), 1e-6);
     }
 }
 
