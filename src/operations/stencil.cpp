@@ -172,6 +172,7 @@ static ShapePtr MakeStrokeArea(CVX_VornObject& object)
     CVX_VornColor color;
     object.GetStrokeColor(color);
     area->SetFillColor(color);
+    area->SetFillOpacity(ValueOf(object, &CVX_VornObject::GetStrokeOpacity));
     area->SetStrokeType(StrokeType::None);
     area->name = object.name.ToStdString() + L" (stroke)";
     return area;

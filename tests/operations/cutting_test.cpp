@@ -284,6 +284,19 @@ TEST_F(Cutting, AStrokeBecomesTheBandThatItCovers)
     EXPECT_TRUE(band.name == L" (stroke)" && !square.HasStroke() && FillOf(band) == 9);
     EXPECT_TRUE(Covers(band, {0.8, 0.8}) && Covers(band, {1.2, 2}) && !Covers(band, {1.3, 2}));
 
+    auto& star = Add(root, MakeLine({{7, 1}, {8.2, 4.6}, {5, 2.4}, {9, 2.4}, {5.8, 4.6}}, Ending::Close));
+    star.SetStrokeWidth(0.1 * K);
+    star.SetStrokeOpacity(0.5);
+    for (const FillRule rule : {FillRule::EvenOdd, FillRule::Winding}) {
+        star.SetFillRule(rule);
+        star.SetStrokeType(StrokeType::Color);
+        convert(star);
+        const CVX_VornObject& lines = *star.GetParent()->GetChild(1);
+        EXPECT_TRUE(Covers(lines, {7, 2.38}) && Covers(lines, {7, 2.42}) && !Covers(lines, {7, 3}));
+        EXPECT_EQ(ValueOf(lines, &CVX_VornObject::GetFillOpacity), 0.5);
+    }
+    root.RemoveChild(root.GetChild(1));
+
     auto& plain = Add(root, MakeRectangle(5, 1, 2, 2));
     plain.SetStrokeType(StrokeType::None);
     convert(plain);

@@ -197,11 +197,12 @@ static void MakeLinesOfFlatContours(Polygons& polygons)
 
 ShapePtr OffsetObjectToShape(CVX_VornObject& object, const CVX_OffsetRequest& request)
 {
-    Polygons polygons = ObjectToPolygons(object, request);
-    if (request.BothSides)
-        MakeLinesOfFlatContours(polygons);
-    else
-        polygons = CloseNearlyClosed(std::move(polygons));
+    if (request.BothSides) {
+        Polygons outlines = FlattenOutlines(object, request);
+        MakeLinesOfFlatContours(outlines);
+        return OffsetPolygonsToShape(outlines, request);
+    }
+    Polygons polygons = CloseNearlyClosed(ObjectToPolygons(object, request), object.HasFill());
     polygons.closed = Simplify(polygons.closed);
     return OffsetPolygonsToShape(polygons, request);
 }

@@ -149,12 +149,9 @@ void Prolong(Polygon& line, double length)
     line.emplace_back(end.X + std::llround(way.x), end.Y + std::llround(way.y));
 }
 
-} // namespace
-
-Paths Grow(const Polygons& polygons, double distance, OffsetJoin join, double miter_limit, StrokeCap cap)
+// What lies beside the polygons: outside of areas, or inside for a negative distance, and around lines
+Paths MakeMargin(const Polygons& polygons, double distance, OffsetJoin join, double miter_limit, StrokeCap cap)
 {
-    if (distance == 0)
-        return polygons.closed;
     constexpr size_t edges_at_once = 64;
     const StripMaker maker(distance, join, miter_limit);
     std::vector<Paths> strips;
@@ -195,9 +192,27 @@ Paths Grow(const Polygons& polygons, double distance, OffsetJoin join, double mi
         if (!IsCancelled())
             strips[i] = Simplify(strips[i], pftNonZero);
     });
-    Paths margin = UniteNeighbors(std::move(strips));
+    return UniteNeighbors(std::move(strips));
+}
+
+} // namespace
+
+Paths Grow(const Polygons& polygons, double distance, OffsetJoin join, double miter_limit, StrokeCap cap)
+{
+    if (distance == 0)
+        return polygons.closed;
+    const Paths margin = MakeMargin(polygons, distance, join, miter_limit, cap);
     if (IsCancelled())
         return {};
     const auto type = distance < 0 ? ClipperLib::ctDifference : ClipperLib::ctUnion;
     return ClipPolygons(type, {polygons.closed, {}}, margin, pftNonZero).closed;
+}
+
+Paths CoverStrokes(Polygons outlines, double distance, OffsetJoin join, double miter_limit, StrokeCap cap)
+{
+    Paths backward = outlines.closed;
+    for (Polygon& contour : backward)
+        std::ranges::reverse(contour);
+    Append(backward, outlines.closed);
+    return Simplify(MakeMargin(outlines, distance, join, miter_limit, cap), pftNonZero);
 }

@@ -7,3 +7,6 @@
 // has cancelled.
 ClipperLib::Paths Grow(const Polygons& polygons, double distance, OffsetJoin join, double miter_limit,
                        StrokeCap cap = StrokeCap::Butt);
+
+// A band along each of them, closed or open, as wide as twice the distance
+ClipperLib::Paths CoverStrokes(Polygons outlines, double distance, OffsetJoin join, double miter_limit, StrokeCap cap);

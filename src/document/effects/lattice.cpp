@@ -63,7 +63,7 @@ ShapePtr CVX_LatticeSettings::MakeLattice(CVX_VornObject& object) const
         Append(ClipPolygons(ClipperLib::ctIntersection, direction, ObjectToPolygons(frame, {}).closed).closed, bars);
     }
 
-    Polygons area = CloseNearlyClosed(ObjectToPolygons(object, {}));
+    Polygons area = CloseNearlyClosed(ObjectToPolygons(object, {}), true);
     area.closed = Simplify(area.closed);
     const ClipperLib::ClipType type = inverse ? ClipperLib::ctDifference : ClipperLib::ctIntersection;
     const Polygons left = ClipPolygons(type, area, bars, ClipperLib::pftNonZero); // where bars cross, they count once

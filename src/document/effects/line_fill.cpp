@@ -77,7 +77,7 @@ ShapePtr CVX_LineFillSettings::MakeLineFill(CVX_VornObject& object) const
         return nullptr;
 
     auto lines = std::make_unique<CVX_VornObjectShape>();
-    const ClipperLib::Paths area = CloseNearlyClosed(ObjectToPolygons(object, {})).closed;
+    const ClipperLib::Paths area = CloseNearlyClosed(ObjectToPolygons(object, {}), true).closed;
     for (int i = 0; i <= CrosshatchCount; ++i) {
         if (!AppendHatchLines(*this, Angle + i * 180.0 / (CrosshatchCount + 1), bounds, area, lines->Path()) ||
             lines->Path().Subpaths().size() > MaximumPieces)

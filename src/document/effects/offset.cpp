@@ -119,6 +119,8 @@ ShapePtr CVX_VornObjectUtilsOffset::OffsetObject(const CVX_VornObject& object, c
     FillRule rule = FillRule::EvenOdd;
     object.GetFillRule(rule);
     original.SetFillRule(rule);
+    if (!object.HasFill())
+        original.SetFillType(FillType::None);
     for (const auto& contour : object.Path().Subpaths())
         original.Path().AddSubpath(contour->CloneFromOriginal());
     original.Path().TransformBake({scale, 0, 0, 0, scale, 0, 0, 0, 1});

@@ -198,10 +198,15 @@ double GetFlatteningStep(const CVX_VornSubpath& contour, double usual)
     return std::max(usual, length / most);
 }
 
-Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params)
+Polygons FlattenOutlines(CVX_VornObject& object, const CVX_ClipParams& params)
 {
     const CVX_VornPathList& path = object.GetEffectPathList(params.PathListFlags);
-    Polygons polygons = ContoursToPolygons(GetShownContours(object, path, params.SkipInnerSubpaths));
+    return ContoursToPolygons(GetShownContours(object, path, params.SkipInnerSubpaths));
+}
+
+Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params)
+{
+    Polygons polygons = FlattenOutlines(object, params);
     if (params.CloseFilled && object.HasFill()) {
         const auto flat = std::ranges::partition(
             polygons.open, [](const ClipperLib::Path& line) { return std::abs(Area(line)) > CLIP_SCALE * CLIP_SCALE; });
@@ -213,8 +218,9 @@ Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params)
     return polygons;
 }
 
-Polygons CloseNearlyClosed(Polygons polygons)
+Polygons CloseNearlyClosed(Polygons polygons, bool is_filled)
 {
+    constexpr double nothing = 0.5; // which is also where a contour that is drawn closes
     const auto measure = [](const ClipperLib::IntPoint& a, const ClipperLib::IntPoint& b) {
         return Distance(FromPolygonPoint(a), FromPolygonPoint(b));
     };
@@ -222,7 +228,7 @@ Polygons CloseNearlyClosed(Polygons polygons)
         double length = 0;
         for (size_t i = 1; i < line.size(); i++)
             length += measure(line[i - 1], line[i]);
-        return line.size() > 2 && measure(line.front(), line.back()) < length / 100;
+        return line.size() > 2 && measure(line.front(), line.back()) < (is_filled ? length / 100 : nothing);
     });
     polygons.closed.insert(polygons.closed.end(), polygons.open.begin(), lines.begin());
     polygons.open.erase(polygons.open.begin(), lines.begin());
@@ -297,7 +303,7 @@ Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams
     for (CVX_VornObject* object : objects) {
         if (IsCancelled())
             return {};
-        const Polygons polygons = CloseNearlyClosed(ObjectToPolygons(*object, params));
+        const Polygons polygons = CloseNearlyClosed(ObjectToPolygons(*object, params), object->HasFill());
         Append(unite_contours ? UniteContours(*object, params, polygons.closed) : Simplify(polygons.closed),
                all.closed);
         Append(polygons.open, all.open);
@@ -311,11 +317,14 @@ ShapePtr OffsetPolygonsToShape(const Polygons& polygons, const CVX_OffsetRequest
     // The limits are for what documents may hold.
     const double distance = std::clamp(request.Distance, -1e5, 1e5) * CLIP_SCALE;
     const double miter_limit = std::clamp(request.MiterLimit, 0.0, 1000.0);
-    Polygons outlines = polygons;
-    CleanPolygons(outlines.closed);
-    Polygons result = {Grow(outlines, distance, request.JoinKind, miter_limit, request.Cap), {}};
-    if (request.BothSides)
-        Append(Grow(outlines, -distance, request.JoinKind, miter_limit), result.closed);
+    Polygons result;
+    if (request.BothSides) {
+        result.closed = CoverStrokes(polygons, distance, request.JoinKind, miter_limit, request.Cap);
+    } else {
+        Polygons outlines = polygons;
+        CleanPolygons(outlines.closed);
+        result.closed = Grow(outlines, distance, request.JoinKind, miter_limit, request.Cap);
+    }
     CleanPolygons(result.closed); // of steps that are too short to have a direction
     return BuildShapeFromPolygons(result, request.FitCurves);
 }

@@ -33,6 +33,8 @@ inline void Append(const ClipperLib::Paths& from, ClipperLib::Paths& to)
 // A contour that is miles long gets longer steps than usual, so that it doesn't consist of millions.
 double GetFlatteningStep(const CVX_VornSubpath& contour, double usual);
 
+Polygons FlattenOutlines(CVX_VornObject& object, const CVX_ClipParams& params); // with all crossings
+
 // By the even-odd rule they cover what the object's own fill rule shows.
 Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params);
 ShapePtr BuildShapeFromPolygons(const Polygons& polygons, bool fit_curves);
@@ -44,8 +46,8 @@ ClipperLib::Paths Simplify(const ClipperLib::Paths& closed, ClipperLib::PolyFill
 Polygons ClipPolygons(ClipperLib::ClipType type, const Polygons& polygons, const ClipperLib::Paths& clip,
                       ClipperLib::PolyFillType clip_rule = ClipperLib::pftEvenOdd);
 
-// Drawings from elsewhere often leave out the last stretch of an outline.
-Polygons CloseNearlyClosed(Polygons polygons);
+// Drawings from elsewhere often leave out the last stretch of an area's outline. Other lines close where their ends meet.
+Polygons CloseNearlyClosed(Polygons polygons, bool is_filled);
 
 // One area from all objects, and their open lines where they leave it. Within an object, contours that overlap leave a
 // hole there, unless they are united, too.

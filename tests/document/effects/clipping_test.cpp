@@ -215,6 +215,19 @@ TEST(Offsets, GrowShrinkAndCoverStrokes)
     ExpectBounds(*band, {-0.5, -0.5, 4.5, 4.5});
 }
 
+TEST(Offsets, ARingWithAGapIsADiscOnlyWhenItIsFilled)
+{
+    CVX_VornObjectShape ring;
+    for (int i = 0; i <= 360; ++i)
+        ring.Path().LineTo(Point{std::cos(i * 0.01743), std::sin(i * 0.01743)} * (10 * K));
+    ring.Path().EndSubpath();
+    CVX_OffsetRequest request;
+    request.Distance = 0.5 * K;
+    EXPECT_NEAR(AreaOf(OffsetObjectToShape(ring, request)->Path()), 346, 1);
+    ring.SetFillType(FillType::None);
+    EXPECT_NEAR(AreaOf(OffsetObjectToShape(ring, request)->Path()), 63, 1);
+}
+
 TEST(Refitting, FewCurvesStandForManyLines)
 {
     auto circle = std::make_unique<CVX_VornObjectShape>();
