@@ -3,7 +3,6 @@
 #include "platform/system/cancel.h"
 
 #include <functional>
-#include <span>
 
 using namespace ClipperLib;
 
@@ -41,20 +40,6 @@ struct Target {
     Bounds box; // in polygon units
 };
 
-Bounds BoxOf(const Polygons& polygons)
-{
-    std::optional<Bounds> box;
-    for (const Paths* paths : {&polygons.closed, &polygons.open}) {
-        for (const ClipperLib::Path& path : *paths) {
-            for (const IntPoint corner : path) {
-                const Point point{double(corner.X), double(corner.Y)};
-                box ? box->Include(point) : void(box = Bounds::Of(point));
-            }
-        }
-    }
-    return box.value_or(Bounds());
-}
-
 void DropFarCorners(Paths& polygons, const Bounds& near)
 {
     const auto drop = [&](const auto& is_beyond) {
@@ -88,13 +73,9 @@ void VisitTargets(Paths area, std::span<Target> targets, const std::function<voi
     if (targets.size() == 1)
         return work(targets.front(), std::move(area));
 
-    const size_t half = targets.size() / 2;
-    const bool is_wide = box.Width() > box.Height();
-    std::ranges::nth_element(targets, targets.begin() + half, {}, [is_wide](const Target& target) {
-        return is_wide ? target.box.Center().x : target.box.Center().y;
-    });
-    VisitTargets(area, targets.first(half), work);
-    VisitTargets(std::move(area), targets.subspan(half), work);
+    const auto [first, second] = SplitInHalves(targets, box);
+    VisitTargets(area, first, work);
+    VisitTargets(std::move(area), second, work);
 }
 
 bool KeepsOutline(ClipOperation operation)
@@ -138,7 +119,9 @@ std::vector<ShapePtr> ClipEach(CVX_VornObject& first, const ObjectLinks& others,
     std::vector<Target> targets;
     for (CVX_VornObject* other : others) {
         Polygons polygons = ObjectToPolygons(*other, params);
-        const Bounds box = BoxOf(polygons);
+        Paths all = polygons.closed;
+        Append(polygons.open, all);
+        const Bounds box = BoxOf(all);
         targets.push_back({other, targets.size(), std::move(polygons), box});
     }
     const Polygons own = ObjectToPolygons(first, params);

@@ -98,46 +98,6 @@ void ForEach(size_t count, const std::function<void(size_t)>& work)
     ForEachInParallel(count, work, count < worth_threads ? 1 : SIZE_MAX);
 }
 
-size_t CountCorners(const std::vector<Paths>& areas)
-{
-    size_t count = 0;
-    for (const Paths& area : areas) {
-        for (const Polygon& polygon : area)
-            count += polygon.size();
-    }
-    return count;
-}
-
-// All at once would cross each other again and again, where neighbors hide most of one another. What overlaps still
-// counts as one.
-Paths UniteNeighbors(std::vector<Paths> areas)
-{
-    constexpr size_t few = 100'000; // which needn't become fewer first
-    constexpr double worthwhile = 0.8;
-    size_t before = SIZE_MAX;
-    for (size_t count = CountCorners(areas); areas.size() > 1 && (count > few || count < worthwhile * before);
-         count = CountCorners(areas)) {
-        before = count;
-        std::vector<Paths> pairs((areas.size() + 1) / 2);
-        ForEach(pairs.size(), [&](size_t i) {
-            if (IsCancelled())
-                return;
-            Paths& first = areas[2 * i];
-            if (2 * i + 1 < areas.size()) {
-                Append(areas[2 * i + 1], first);
-                pairs[i] = Simplify(first, pftNonZero);
-            } else {
-                pairs[i] = std::move(first);
-            }
-        });
-        areas = std::move(pairs);
-    }
-    Paths all;
-    for (const Paths& area : areas)
-        Append(area, all);
-    return all;
-}
-
 // Ends a line beyond its last point.
 void Prolong(Polygon& line, double length)
 {
@@ -192,7 +152,7 @@ Paths MakeMargin(const Polygons& polygons, double distance, OffsetJoin join, dou
         if (!IsCancelled())
             strips[i] = Simplify(strips[i], pftNonZero);
     });
-    return UniteNeighbors(std::move(strips));
+    return UniteAreas(std::move(strips));
 }
 
 } // namespace
@@ -214,5 +174,5 @@ Paths CoverStrokes(Polygons outlines, double distance, OffsetJoin join, double m
     for (Polygon& contour : backward)
         std::ranges::reverse(contour);
     Append(backward, outlines.closed);
-    return Simplify(MakeMargin(outlines, distance, join, miter_limit, cap), pftNonZero);
+    return MakeMargin(outlines, distance, join, miter_limit, cap);
 }

@@ -33,7 +33,8 @@ public:
 protected:
     virtual void OnSourcesChanged() {}              // what was derived from them is out of date
     virtual CVX_VornObject* GetFirstSource() const; // the one whose place the result takes
-    // Deletes the sources but for their pictures. Takes the result, which is in page coordinates, only when it succeeds.
+    // Deletes the sources but for their pictures. Takes the result, which is in page coordinates, only when it
+    // succeeds.
     bool ReplaceSources(ObjectPtr&& result);
 
 private:

@@ -4,7 +4,7 @@
 #include "document/effects/line_clipping.h"
 #include "document/objects/object_tree.h"
 #include "platform/system/cancel.h"
-#include "platform/system/forked_task.h"
+#include "platform/system/parallel.h"
 
 #include <map>
 
@@ -67,44 +67,6 @@ Paths PathToPolygons(const CVX_VornPathList& path, double scale)
     return polygons;
 }
 
-size_t CountCorners(const Paths& polygons)
-{
-    size_t count = 0;
-    for (const ClipperLib::Path& polygon : polygons)
-        count += polygon.size();
-    return count;
-}
-
-// The library can't be interrupted. What may take long and can be cancelled is therefore computed apart.
-Paths Compute(size_t corners, const std::function<Paths()>& compute)
-{
-    constexpr size_t soon_done = 5000;
-    if (corners < soon_done || !GetCancelQuestion())
-        return compute();
-
-    const std::optional<std::string> packed = ComputeApart([&] {
-        std::string bytes;
-        const auto add = [&](const void* data, size_t size) { bytes.append(static_cast<const char*>(data), size); };
-        for (const ClipperLib::Path& polygon : compute()) {
-            const size_t count = polygon.size();
-            add(&count, sizeof count);
-            add(polygon.data(), count * sizeof(IntPoint));
-        }
-        return bytes;
-    });
-    if (!packed)
-        return IsCancelled() ? Paths() : compute();
-    Paths result;
-    for (const char* next = packed->data(); next != packed->data() + packed->size();) {
-        size_t count = 0;
-        std::memcpy(&count, next, sizeof count);
-        ClipperLib::Path& polygon = result.emplace_back(count);
-        std::memcpy(polygon.data(), next + sizeof count, count * sizeof(IntPoint));
-        next += sizeof count + count * sizeof(IntPoint);
-    }
-    return result;
-}
-
 using Corners = std::vector<std::pair<cInt, cInt>>;
 
 // Where it starts and which way it turns makes no difference. The sign tells the latter.
@@ -162,6 +124,50 @@ double LengthOf(const Paths& closed)
     return length;
 }
 
+struct UnitedArea {
+    Paths polygons;
+    Bounds box;
+};
+
+// What lies beside the other half stays as it is.
+Paths JoinHalves(Paths halves[2])
+{
+    Paths near, far;
+    for (const int i : {0, 1}) {
+        const Bounds other = BoxOf(halves[1 - i]);
+        for (const ClipperLib::Path& polygon : halves[i])
+            (BoxOf({&polygon, 1}).Overlaps(other) ? near : far).push_back(polygon);
+    }
+    Append(Simplify(near, pftNonZero), far);
+    return far;
+}
+
+// Neighbors first: all at once would cross each other again and again, and nobody could cancel it.
+Paths Unite(std::span<UnitedArea> areas)
+{
+    constexpr size_t at_once = 10'000, worth_threads = 200'000;
+    size_t corners = 0;
+    Bounds around = areas.front().box;
+    for (const UnitedArea& area : areas) {
+        around.Include(area.box);
+        for (const ClipperLib::Path& polygon : area.polygons)
+            corners += polygon.size();
+    }
+    if (IsCancelled())
+        return {};
+    if (areas.size() == 1 || corners < at_once) {
+        Paths all;
+        for (const UnitedArea& area : areas)
+            Append(area.polygons, all);
+        return Simplify(all, pftNonZero);
+    }
+    const auto [first, second] = SplitInHalves(areas, around);
+    Paths halves[2];
+    ForEachInParallel(
+        2, [&](size_t i) { halves[i] = Unite(i == 0 ? first : second); }, corners < worth_threads ? 1 : 2);
+    return IsCancelled() ? Paths() : JoinHalves(halves);
+}
+
 bool HasWindingRule(const CVX_VornObject& object)
 {
     FillRule rule = FillRule::EvenOdd;
@@ -196,6 +202,18 @@ double GetFlatteningStep(const CVX_VornSubpath& contour, double usual)
     for (const CVX_VornPathPoint* point : contour.Points())
         length += point->Next() ? Distance(point->Position(), point->Next()->Position()) : 0;
     return std::max(usual, length / most);
+}
+
+Bounds BoxOf(std::span<const ClipperLib::Path> polygons)
+{
+    std::optional<Bounds> box;
+    for (const ClipperLib::Path& polygon : polygons) {
+        for (const IntPoint corner : polygon) {
+            const Point point{double(corner.X), double(corner.Y)};
+            box ? box->Include(point) : void(box = Bounds::Of(point));
+        }
+    }
+    return box.value_or(Bounds());
 }
 
 Polygons FlattenOutlines(CVX_VornObject& object, const CVX_ClipParams& params)
@@ -272,26 +290,30 @@ ShapePtr BuildShapeFromPolygons(const Polygons& polygons, bool fit_curves)
 
 Paths Simplify(const Paths& closed, PolyFillType rule)
 {
-    return Compute(CountCorners(closed), [&] {
-        Clipper clipper;
-        Paths simple;
-        clipper.AddPaths(DropEqual(closed, rule), ptSubject, true);
-        clipper.Execute(ctUnion, simple, rule, rule);
-        return simple;
-    });
+    Clipper clipper;
+    Paths simple;
+    clipper.AddPaths(DropEqual(closed, rule), ptSubject, true);
+    clipper.Execute(ctUnion, simple, rule, rule);
+    return simple;
+}
+
+Paths UniteAreas(std::vector<Paths> areas)
+{
+    std::vector<UnitedArea> all;
+    for (Paths& area : areas) {
+        if (const Bounds box = BoxOf(area); !area.empty())
+            all.push_back({std::move(area), box});
+    }
+    return all.empty() ? Paths() : Unite(all);
 }
 
 Polygons ClipPolygons(ClipType type, const Polygons& polygons, const Paths& clip, PolyFillType clip_rule)
 {
     Polygons result;
-    result.closed = Compute(CountCorners(polygons.closed) + CountCorners(clip), [&] {
-        Clipper clipper;
-        Paths clipped;
-        clipper.AddPaths(DropEqual(polygons.closed, pftEvenOdd), ptSubject, true);
-        clipper.AddPaths(DropEqual(clip, clip_rule), ptClip, true);
-        clipper.Execute(type, clipped, pftEvenOdd, clip_rule);
-        return clipped;
-    });
+    Clipper clipper;
+    clipper.AddPaths(DropEqual(polygons.closed, pftEvenOdd), ptSubject, true);
+    clipper.AddPaths(DropEqual(clip, clip_rule), ptClip, true);
+    clipper.Execute(type, result.closed, pftEvenOdd, clip_rule);
     if (!polygons.open.empty())
         result.open = ClipLines(polygons.open, Simplify(clip, clip_rule), type == ctIntersection);
     return result;
@@ -299,17 +321,17 @@ Polygons ClipPolygons(ClipType type, const Polygons& polygons, const Paths& clip
 
 Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams& params, bool unite_contours)
 {
-    Polygons all;
+    std::vector<Paths> areas;
+    Paths lines;
     for (CVX_VornObject* object : objects) {
         if (IsCancelled())
             return {};
         const Polygons polygons = CloseNearlyClosed(ObjectToPolygons(*object, params), object->HasFill());
-        Append(unite_contours ? UniteContours(*object, params, polygons.closed) : Simplify(polygons.closed),
-               all.closed);
-        Append(polygons.open, all.open);
+        areas.push_back(unite_contours ? UniteContours(*object, params, polygons.closed) : Simplify(polygons.closed));
+        Append(polygons.open, lines);
     }
-    const Paths united = Simplify(all.closed, pftNonZero); // simple areas all turn the same way
-    return {united, ClipLines(all.open, united, false)};
+    const Paths united = UniteAreas(std::move(areas));
+    return {united, ClipLines(lines, united, false)};
 }
 
 ShapePtr OffsetPolygonsToShape(const Polygons& polygons, const CVX_OffsetRequest& request)

@@ -4,11 +4,8 @@
 #include "document/design.h"
 #include "platform/system/cancel.h"
 
-#include <chrono>
 #include <numbers>
 #include <random>
-
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -154,21 +151,25 @@ TEST(Clipping, UnitesTheContoursOfAShape)
     EXPECT_NEAR(AreaOf(shape->Path()), 2, 0.001);
 }
 
-// Every edge of this star crosses thousands of others.
-TEST(Clipping, AUnionThatTakesLongCanBeCancelled)
+TEST(Clipping, ThousandsBecomeOneAreaWithItsHolesUnlessTheUserCancels)
 {
-    constexpr int points = 8001;
-    CVX_VornObjectShape star, square;
-    for (int i = 0; i < points; ++i) {
-        const double angle = 2 * std::numbers::pi * i * (points / 2) / points;
-        star.Path().LineTo(Point{std::cos(angle), std::sin(angle)} * 1000);
+    constexpr int across = 60, count = across * across;
+    std::vector<ShapePtr> diamonds; // whose tips overlap by a fifth of their distance
+    ObjectLinks objects;
+    for (int i = 0; i < count; ++i) {
+        auto diamond = std::make_unique<CVX_VornObjectShape>();
+        for (const Point tip : {Point{0.6, 0}, {0, 0.6}, {-0.6, 0}, {0, -0.6}})
+            diamond->Path().LineTo((Point(i % across, i / across) + tip) * K);
+        diamond->Path().EndSubpath(Ending::Close);
+        objects.push_back(diamonds.emplace_back(std::move(diamond)).get());
     }
-    star.Path().EndSubpath(Ending::Close);
-    square.Path().AddRectangle({0, 0, 100, 100});
-    const auto start = std::chrono::steady_clock::now();
-    const CancelScope scope([&] { return std::chrono::steady_clock::now() - start > 100ms; });
-    UnionObjectList({&star, &square});
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s) << "minutes when it is computed to the end";
+    const ShapePtr net = UnionObjectList(objects);
+    EXPECT_EQ(net->Path().Subpaths().size(), 1u + (across - 1) * (across - 1));
+    EXPECT_NEAR(AreaOf(net->Path()), count * 0.72 - 2 * across * (across - 1) * 0.02, 0.1);
+
+    int asked = 0;
+    const CancelScope scope([&] { return ++asked > count + 2; }); // once for each object, and then between the steps
+    EXPECT_TRUE(UnionObjectList(objects)->Path().Subpaths().empty());
 }
 
 TEST(Clipping, DamagedGeometryDoesNoHarm)
