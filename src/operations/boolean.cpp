@@ -86,12 +86,6 @@ ObjectPtr CutIntoPieces(CVX_VornObject& cutter, CVX_VornObject& target, ClipOper
     return Gather(pieces, name, flags.Has(PiecesInGroup));
 }
 
-bool IsFrame(const CVX_VornObject& object) // of a clip
-{
-    const CVX_VornObject* parent = object.GetParent();
-    return parent && parent->GetClipMode() != ClipMode::None && parent->Children().back().get() == &object;
-}
-
 // Without a result the target just goes.
 void ReplaceTarget(CVX_VornObject& target, ObjectPtr result, CVX_UndoRecorder* undo)
 {
@@ -209,13 +203,7 @@ int CVX_VornObjectUtilsBoolOp::SubtractFromOthers(BoolOpFlags flags, CVX_UndoRec
     }
     std::vector<ShapePtr> pieces;
     const auto cut = [&] {
-        const Cutter cutter(*Leaves().front());
-        pieces = cutter.Cut(members, SubtractionFor(flags), flags, CopyLookAndName);
-        for (size_t i = 0; flags & CutAsOpenLines && i < pieces.size(); ++i) {
-            if (IsFrame(*members[i])) // an open one would show what was taken from it
-                pieces[i] = std::move(
-                    cutter.Cut({members[i]}, ClipOperation::SecondMinusFirst, RefitCurves, CopyLookAndName).front());
-        }
+        pieces = Cutter(*Leaves().front()).Cut(members, SubtractionFor(flags), flags, CopyLookAndName);
     };
     if (!DoLongWork(cut))
         return 0;

@@ -1,13 +1,10 @@
 #include "operations/crop.h"
 
 #include "document/effects/clipping.h"
-#include "document/objects/object_tree.h"
-#include "document/pictures/image_object.h"
 #include "geometry/units.h"
 #include "operations/dividing_line.h"
 #include "operations/grouping.h"
 #include "operations/results.h"
-#include "operations/tracing/picture_outlines.h"
 
 #include <ranges>
 
@@ -122,13 +119,6 @@ ObjectPtr MakeIntersection(CVX_VornObject& object, const Bounds& rectangle)
     return folder;
 }
 
-ObjectPtr MakeRectangle(const Bounds& rectangle)
-{
-    auto shape = std::make_unique<CVX_VornObjectShape>();
-    shape->Path().AddRectangle(rectangle);
-    return shape;
-}
-
 // A text counts as one, together with the path that it runs along.
 void CollectChopLeaves(CVX_VornObject& object, ObjectLinks& out)
 {
@@ -153,51 +143,22 @@ ObjectPtr ChopText(const CVX_VornObject& text, const Bounds& rectangle)
     return group;
 }
 
-} // namespace
-
-CVX_VornObject* ClipPicture(CVX_VornObject& picture, ObjectPtr frame)
+// A frame in front of the picture clips it. It is neither seen nor cut itself.
+void ClipPicture(CVX_VornObject& picture, const Bounds& rectangle)
 {
     picture.CommitTopLevel(0);
-    CVX_VornObject& clip = *frame;
-    clip.SetFillType(FillType::None);
-    clip.SetStrokeType(StrokeType::None);
-    clip.order = picture.order;
+    auto shape = std::make_unique<CVX_VornObjectShape>();
+    CVX_VornObject& frame = *shape;
+    frame.Path().AddRectangle(rectangle);
+    frame.SetFillType(FillType::None);
+    frame.SetStrokeType(StrokeType::None);
+    frame.order = picture.order;
     CVX_VornObject& parent = *picture.GetParent();
-    parent.InsertChild(std::move(frame), parent.IndexOfChild(&picture) + 1);
-    return MakeClipPathGroup({&picture, &clip});
+    parent.InsertChild(std::move(shape), parent.IndexOfChild(&picture) + 1);
+    MakeClipPathGroup({&picture, &frame});
 }
 
-static bool IsPicture(const ObjectPtr& object)
-{
-    return object->GetType() == CVX_VornObjectType::Image;
-}
-
-ObjectLinks FramePicturesUnder(CVX_VornObject& outline, CVX_VornObject& root)
-{
-    if (!root.IsVisible() || root.IsLocked() || !root.GetBounds().Overlaps(outline.GetBounds()))
-        return {};
-    if (root.GetClipMode() != ClipMode::None)
-        return std::ranges::any_of(root.Children(), IsPicture) && !IsPicture(root.Children().back())
-                   ? ObjectLinks{&root}
-                   : ObjectLinks();
-    if (const auto* picture = dynamic_cast<const CVX_VornObjectImage*>(&root)) {
-        ObjectPtr frame = MakePictureFrame(*picture);
-        const ShapePtr common = ClipObjectPair(*frame, outline, ClipOperation::Intersection);
-        return common && HasContours(*common) ? ObjectLinks{ClipPicture(root, std::move(frame))} : ObjectLinks();
-    }
-    ObjectLinks groups;
-    for (CVX_VornObject* child : ChildrenOf(root))
-        std::ranges::copy(FramePicturesUnder(outline, *child), std::back_inserter(groups));
-    return groups;
-}
-
-void RemoveErasedPictures(const ObjectLinks& groups)
-{
-    for (CVX_VornObject* group : groups) {
-        if (!group->Children().empty() && IsPicture(group->Children().back()))
-            group->DetachFromParent();
-    }
-}
+} // namespace
 
 ObjectPtr CropToRect(CVX_VornObject& object, const Bounds& rectangle, CropMode mode)
 {
@@ -233,7 +194,7 @@ int CVX_VornObjectUtilsChop::ChopByRect(const Bounds& rectangle)
         else if (text)
             PutInPlaceOf(*piece, ChopText(*text, kept));
         else if (piece->GetType() == CVX_VornObjectType::Image && !kept.Contains(piece->GetBounds()))
-            ClipPicture(*piece, MakeRectangle(kept));
+            ClipPicture(*piece, kept);
         else if (HasContours(*piece) && !LiesInside(*piece, kept))
             ReplaceContours(*piece, CropArea(*piece, kept)->Path());
     }

@@ -12,13 +12,6 @@ enum class CropMode {
 // look, tool settings and `order`; what the object's effects make of it is in its contours. In internal units.
 ObjectPtr CropToRect(CVX_VornObject& object, const Bounds& rectangle, CropMode mode);
 
-// A frame in front of the picture clips it from now on. It is neither seen nor cut itself. The group of both.
-CVX_VornObject* ClipPicture(CVX_VornObject& picture, ObjectPtr frame);
-// For the eraser, which takes from frames: pictures that the outline reaches get one. Their groups, which lie there
-// until RemoveErasedPictures: it deletes those that have lost their frame.
-ObjectLinks FramePicturesUnder(CVX_VornObject& outline, CVX_VornObject& root);
-void RemoveErasedPictures(const ObjectLinks& groups);
-
 // For the crop tool and for tiles: changes the document.
 class CVX_VornObjectUtilsChop : public CVX_VornObjectUtilsBase {
 public:

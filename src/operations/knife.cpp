@@ -2,15 +2,11 @@
 
 #include "document/objects/object_tree.h"
 #include "document/objects/weed_box.h"
-#include "document/pictures/image_object.h"
 #include "geometry/units.h"
-#include "operations/crop.h"
 #include "operations/dividing_line.h"
 #include "operations/path_conversion.h"
 #include "operations/results.h"
-#include "operations/tracing/picture_outlines.h"
 
-#include <array>
 #include <ranges>
 
 namespace {
@@ -21,12 +17,10 @@ public:
     virtual ~Cutting() = default;
 
     // Returns what stands for the object afterwards.
-    CVX_VornObject* CutObject(CVX_VornObject& object)
+    virtual CVX_VornObject* CutObject(CVX_VornObject& object)
     {
         if (!object.IsVisible() || object.IsLocked())
             return &object;
-        if (CVX_VornObject* halves = CutPicture(object))
-            return halves;
         const bool is_text = object.GetType() == CVX_VornObjectType::Text;
         if (!is_text && !object.HasChildGeometry())
             return HasContours(object) ? CutLeaf(object) : &object;
@@ -50,7 +44,6 @@ protected:
 
     virtual std::vector<ContourPiece> Divide(const CVX_VornSubpath& contour) const = 0;
     virtual CVX_VornObject* CutLeaf(CVX_VornObject& object) = 0;
-    virtual CVX_VornObject* CutPicture(CVX_VornObject&) { return nullptr; } // none when it is no picture
 
     bool IsCut(const CVX_VornObject& object) const
     {
@@ -70,6 +63,11 @@ public:
         : Cutting(GlyphContainer::Group), upper_(upper), lower_(lower),
           line_(upper, upper.y == lower.y ? Point{0, 1} : Point{lower.y - upper.y, upper.x - lower.x})
     {
+    }
+
+    CVX_VornObject* CutObject(CVX_VornObject& object) override
+    {
+        return IsPicture(object) ? &object : Cutting::CutObject(object);
     }
 
 private:
@@ -95,59 +93,25 @@ private:
         return line_.SideOf(whole) > 0;
     }
 
-    using Sides = std::array<ShapePtr, 2>;
-    Sides Deal(const CVX_VornObject& object, Ending ending, int& contours_cut) const
+    CVX_VornObject* CutLeaf(CVX_VornObject& object) override
     {
+        if (!object.GetParent() || !IsCut(object))
+            return &object;
         CVX_VornPathList shown;
         AppendShownContours(object, shown);
-        Sides sides = {std::make_unique<CVX_VornObjectShape>(), std::make_unique<CVX_VornObjectShape>()};
+        ShapePtr sides[] = {std::make_unique<CVX_VornObjectShape>(), std::make_unique<CVX_VornObjectShape>()};
         for (const auto& contour : shown.Subpaths()) {
             const std::vector<ContourPiece> pieces = Divide(*contour);
             if (pieces.empty()) {
                 sides[IsOnSide1(*contour)]->Path().AddSubpath(contour->Clone());
                 continue;
             }
-            ++contours_cut;
+            ++count;
             bool side = pieces.front().stretches.back().side > 0; // where it meets the knife
             for (const ContourPiece& piece : pieces)
-                piece.AppendTo(sides[std::exchange(side, !side)]->Path(), ending);
+                piece.AppendTo(sides[std::exchange(side, !side)]->Path(), Ending::AsItIs);
         }
-        return sides;
-    }
 
-    // Each half is the same picture, clipped to its side. A knife that ends in it leaves it whole.
-    CVX_VornObject* CutPicture(CVX_VornObject& object) override
-    {
-        const auto* picture = dynamic_cast<const CVX_VornObjectImage*>(&object);
-        const auto is_picture = [](const ObjectPtr& child) { return child->GetType() == CVX_VornObjectType::Image; };
-        const bool is_clipped =
-            object.GetClipMode() == ClipMode::Path && std::ranges::any_of(object.Children(), is_picture);
-        if (!object.GetParent() || !(picture || is_clipped))
-            return nullptr;
-        object.CommitTopLevel(0); // a copy of the frame lies in no group that was moved
-        ObjectPtr frame = picture ? MakePictureFrame(*picture) : object.Children().back()->Clone();
-        int contours_cut = 0;
-        const Sides sides = Deal(*frame, Ending::Close, contours_cut);
-        if (contours_cut == 0 || !HasContours(*sides[0]) || !HasContours(*sides[1]))
-            return &object;
-        count += contours_cut;
-        const std::wstring name = object.name.ToStdString();
-        CVX_VornObject& clipped = picture ? *ClipPicture(object, std::move(frame)) : object;
-        auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
-        folder->name = name;
-        for (const ShapePtr& side : sides) {
-            ObjectPtr half = clipped.Clone();
-            ReplaceContours(*half->Children().back(), side->Path());
-            folder->AddChild(std::move(half));
-        }
-        return PutInPlaceOf(clipped, std::move(folder));
-    }
-
-    CVX_VornObject* CutLeaf(CVX_VornObject& object) override
-    {
-        if (!object.GetParent() || !IsCut(object))
-            return &object;
-        Sides sides = Deal(object, Ending::AsItIs, count);
         auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
         folder->name = object.name;
         for (ShapePtr& side : sides) {

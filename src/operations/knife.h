@@ -5,7 +5,8 @@
 
 #include "document/effects/object_utils.h"
 
-// An object that is cut becomes a folder with a shape for each side, which hold its contours as open pieces.
+// An object that is cut becomes a folder with a shape for each side, which hold its contours as open pieces. Pictures
+// stay whole, clipped ones too.
 class CVX_VornObjectUtilsKnife : public CVX_VornObjectUtilsBase {
 public:
     int CutAlongLine(Point from, Point to); // how many contours were cut

@@ -211,40 +211,6 @@ TEST_F(Cutting, APictureIsClippedToTheFrame)
     ExpectRoughBounds(*group.GetChild(1), {0, 0, 3, 2});
 }
 
-TEST_F(Cutting, TheKnifeMakesTwoPicturesOfOne)
-{
-    CVX_Image pixels;
-    pixels.Allocate(40, 30, 24);
-    const auto add = [&]() -> CVX_VornObjectImage& {
-        root.RemoveAllChildren();
-        auto& picture = Add<CVX_VornObjectImage>(root);
-        picture.SetPicture(pixels, TakePictureSize);
-        picture.SetSize(4, 3);
-        picture.SetPosition(1, 1);
-        return picture;
-    };
-
-    EXPECT_EQ(Knife({&add()}).CutAlongLine({3, 0}, {3, 3}), 0) << "it ends in the picture";
-    EXPECT_EQ(root.GetChild(0)->GetType(), CVX_VornObjectType::Image);
-    EXPECT_EQ(Knife({&add()}).CutAlongLine({3, 0}, {3, 5}), 1);
-    const CVX_VornObject& halves = *root.GetChild(0);
-    ASSERT_EQ(halves.Children().size(), 2u);
-    ExpectRoughBounds(*halves.GetChild(0), {1, 1, 3, 4});
-    ExpectRoughBounds(*halves.GetChild(1), {3, 1, 5, 4});
-    EXPECT_EQ(Knife({halves.GetChild(0)}).CutAlongLine({0, 2}, {9, 2}), 1) << "a clipped one too";
-    ASSERT_EQ(halves.GetChild(0)->Children().size(), 2u);
-    ExpectRoughBounds(*halves.GetChild(0)->GetChild(0), {1, 1, 3, 2});
-
-    EXPECT_EQ(Knife({&add()}).CutAlongLine({3, 0}, {3, 5}), 1);
-    CVX_VornObject& moved = *root.GetChild(0)->GetChild(0);
-    moved.Translate(4, 0, StoreMatrix);
-    EXPECT_EQ(Knife({&moved}).CutAlongLine({6, 0}, {6, 9}), 1) << "and one that was moved since";
-    const CVX_VornObject& parts = *root.GetChild(0)->GetChild(0);
-    ASSERT_EQ(parts.Children().size(), 2u);
-    ExpectRoughBounds(*parts.GetChild(0), {5, 1, 6, 4});
-    ExpectRoughBounds(*parts.GetChild(1), {6, 1, 7, 4});
-}
-
 TEST_F(Cutting, BridgesAreCutOutOrUnited)
 {
     using Bridge = With<CVX_VornObjectUtilsStencilBridge>;

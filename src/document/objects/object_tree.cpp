@@ -69,6 +69,16 @@ bool IsMereLook(const CVX_VornObject& object)
     return name.starts_with('<') && (name == OpacityMask || name == ColoredLine || name == MaskArea);
 }
 
+bool IsPicture(const CVX_VornObject& object)
+{
+    const auto& children = object.Children();
+    const ptrdiff_t covers = object.GetClipMode() != ClipMode::None;
+    if (std::ssize(children) <= covers)
+        return object.GetType() == CVX_VornObjectType::Image;
+    return std::all_of(children.begin(), children.end() - covers,
+                       [](const ObjectPtr& child) { return IsPicture(*child); });
+}
+
 ObjectPtr MakeWhiteArea(const wchar_t* name, const Bounds& box, double opacity)
 {
     auto area = std::make_unique<CVX_VornObjectShape>();

@@ -16,6 +16,7 @@ bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference); // at the very
 // to compute with, and keep their looks whatever their group is given.
 inline constexpr wchar_t OpacityMask[] = L"<opacity>", ColoredLine[] = L"<stroke>", MaskArea[] = L"<area>";
 bool IsMereLook(const CVX_VornObject& object);
+bool IsPicture(const CVX_VornObject& object); // or pictures in a group, maybe clipped
 ObjectPtr MakeWhiteArea(const wchar_t* name, const Bounds& box, double opacity);
 
 void MultiplyOpacity(CVX_VornObject& object, double opacity); // of its fill and its stroke

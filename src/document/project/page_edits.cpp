@@ -263,7 +263,7 @@ static constexpr int32_t InFrontOfAll = 9'999'999;
 // Pictures can't be cut, nor what the user can't see or may not change.
 static bool CanBeErased(const CVX_VornObject& object)
 {
-    return object.IsVisible() && !object.IsLocked() && object.GetType() != CVX_VornObjectType::Image;
+    return object.IsVisible() && !object.IsLocked() && !IsPicture(object);
 }
 
 static bool Touches(const CVX_VornObject& object, const ContourProbe& contour)

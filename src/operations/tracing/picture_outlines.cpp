@@ -28,15 +28,6 @@ ObjectPtr TraceOpaquePart(const CVX_VornObjectImage& image)
     return std::move(tracer.result);
 }
 
-ObjectPtr MakePictureFrame(const CVX_VornObjectImage& image)
-{
-    auto frame = std::make_unique<CVX_VornObjectShape>();
-    frame->Path().AddRectangle({0, 0, image.width, image.height});
-    frame->TransformGeometry(image.GetPictureMatrix(), StoreMatrix);
-    frame->ApplyIdentity(BakePoints);
-    return frame;
-}
-
 ObjectPtr MakePictureOutline(const CVX_VornObject& object)
 {
     const auto* image = dynamic_cast<const CVX_VornObjectImage*>(&object);
@@ -44,5 +35,9 @@ ObjectPtr MakePictureOutline(const CVX_VornObject& object)
         return nullptr;
     if (ObjectPtr opaque_part = TraceOpaquePart(*image))
         return opaque_part;
-    return MakePictureFrame(*image);
+    auto frame = std::make_unique<CVX_VornObjectShape>();
+    frame->Path().AddRectangle({0, 0, image->width, image->height});
+    frame->TransformGeometry(image->GetPictureMatrix(), StoreMatrix);
+    frame->ApplyIdentity(BakePoints);
+    return frame;
 }

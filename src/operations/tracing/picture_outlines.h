@@ -6,6 +6,5 @@
 class CVX_VornObjectImage;
 
 ObjectPtr TraceOpaquePart(const CVX_VornObjectImage& image); // none when the picture isn't transparent anywhere
-ObjectPtr MakePictureFrame(const CVX_VornObjectImage& image);
 // The same, or the frame. None for what is no picture or hidden.
 ObjectPtr MakePictureOutline(const CVX_VornObject& image);

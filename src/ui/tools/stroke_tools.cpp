@@ -3,7 +3,6 @@
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
-#include "operations/crop.h"
 #include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
@@ -198,12 +197,9 @@ class CVX_VornToolUI_Erase : public BroadStrokeTool {
         EditScope edit(Workspace(), text::Erase, Record::Page);
         Selection().Clear();
         const LongWorkScope with_progress = ComputeWithProgress(Workspace());
-        const ObjectLinks pictures =
-            GetPreferences().erase_inverse ? ObjectLinks() : FramePicturesUnder(*outline, Page()->Root());
         const int changed = GetPreferences().erase_inverse
                                 ? Page()->UniteWithOutline(std::move(outline))
                                 : Page()->EraseWithOutline(*outline, GetPreferences().erase_keep_closed, edit.Undo());
-        RemoveErasedPictures(pictures);
         CommitIf(changed > 0, edit);
         Workspace().RefreshPropertySections();
     }

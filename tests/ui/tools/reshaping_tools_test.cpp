@@ -75,29 +75,30 @@ TEST_F(Reshaping, AFilledHalfIsAnAreaForThePointerAndTheEraser)
     EXPECT_EQ(ColorAt(along_the_cut), 0x0000FFu);
 }
 
-TEST_F(Reshaping, PicturesAreErasedAndCutAsWhatTheyShow)
+TEST_F(Reshaping, EraserAndKnifeLeavePhotographsAlone)
 {
-    constexpr uint32_t gray = 0x5A5A5A;
     CVX_Image pixels;
-    pixels.Allocate(192, 192, 24);
-    std::fill(pixels.pixels.begin(), pixels.pixels.end(), uint8_t(gray & 255));
-    auto picture = std::make_unique<CVX_VornObjectImage>();
-    picture->SetPicture(pixels, WriteSideFiles | TakePictureSize);
-    picture->Translate(5, 2, StoreMatrix);
-    window.AddObject(std::move(picture));
-
-    Use(Tool::Erase);
-    ExpectUndoable([&] { DragAlong({5.5, 2.7}, {6.5, 2.7}); });
-    EXPECT_EQ(ColorAt(At({6.2, 2.7})), 0xFFFFFFu);
-    EXPECT_EQ(ColorAt(At({6, 3.6})), gray);
-    GetPreferences().erase_keep_closed = false;
-    ExpectUndoable([&] { DragAlong({5.5, 3.3}, {5.6, 3.3}); });
-    EXPECT_EQ(ColorAt(At({5.55, 3.3})), 0xFFFFFFu);
-    EXPECT_EQ(ColorAt(At({6, 3.6})), gray);
-    Use(Tool::Cut);
-    ExpectUndoable([&] { DragAlong({6, 1}, {6, 5}); });
-    EXPECT_EQ(Layers().back()->Children().size(), 2u);
-    EXPECT_EQ(ColorAt(At({5.5, 3.6})), gray);
+    pixels.Allocate(384, 384, 24);
+    auto photograph = std::make_unique<CVX_VornObjectImage>();
+    photograph->SetPicture(pixels, WriteSideFiles | TakePictureSize);
+    photograph->Translate(1, 1, StoreMatrix);
+    window.AddObject(std::move(photograph));
+    Command(command::SendToBack);
+    for (const bool is_clipped : {false, true}) {
+        if (is_clipped) {
+            Use(Tool::Crop);
+            DragAlong({1.5, 1.5}, {4.5, 4.5});
+            Press(VK_RETURN);
+        }
+        const Design before = DescribeProject();
+        for (const Tool tool : {Tool::Erase, Tool::Cut}) {
+            Use(tool);
+            DragAlong({1, 1.8}, {6, 1.8});
+            EXPECT_EQ(DescribeProject(), before);
+            ExpectUndoable([&] { DragAlong({1, 3}, {6, 3}); });
+            Command(command::Undo);
+        }
+    }
 }
 
 TEST_F(Reshaping, CropWaitsForEnter)
