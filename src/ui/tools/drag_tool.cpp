@@ -109,17 +109,6 @@ static CVX_VornObject* FindObjectNear(CVX_VornObject& object, Point at, double r
     return nullptr;
 }
 
-CVX_VornObject* FindFrontObject(const CVX_VornPage& page, Point at, Unfilled unfilled)
-{
-    const auto& layers = page.Root().Children();
-    for (size_t i = layers.size(); i-- > 0;) {
-        if (CVX_VornObject* found =
-                FindObjectAtPoint(at.x, at.y, *layers[i], FlagIf(unfilled == Unfilled::OutlineOnly, OutlineIfUnfilled)))
-            return found;
-    }
-    return nullptr;
-}
-
 CVX_VornObject* FindPressedObject(CVX_VornPage& page, Point at, Unfilled unfilled)
 {
     constexpr double WideReach = 5;
@@ -135,8 +124,11 @@ CVX_VornObject* FindPressedObject(CVX_VornPage& page, Point at, Unfilled unfille
         if (!around && bounds.Contains(internal))
             around = object;
     }
-    if (CVX_VornObject* front = FindFrontObject(page, at, unfilled))
-        return front;
+    const auto& layers = page.Root().Children();
+    for (size_t i = layers.size(); i-- > 0;) {
+        if (CVX_VornObject* found = FindObjectAtPoint(at.x, at.y, *layers[i], FlagIf(outline_only, OutlineIfUnfilled)))
+            return found;
+    }
     if (const double reach = LeastReachPixels / CurrentZoom; !around && reach > WideReach)
         return FindObjectNear(page.Root(), at, reach, FlagIf(outline_only, OutlineIfUnfilled));
     return around;

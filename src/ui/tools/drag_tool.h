@@ -63,7 +63,6 @@ private:
 // one in whose bounds it lies.
 enum class Unfilled { OutlineOnly, InsideToo };
 CVX_VornObject* FindPressedObject(CVX_VornPage& page, Point at, Unfilled unfilled);
-CVX_VornObject* FindFrontObject(const CVX_VornPage& page, Point at, Unfilled unfilled); // the front one that it is on
 
 // Where the mat looks different when the selected objects change, in internal units
 Bounds GetSelectionInk(const CVX_VornSelection& selection);

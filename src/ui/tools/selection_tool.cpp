@@ -9,7 +9,6 @@
 #include "ui/tools/tool_makers.h"
 
 #include <numbers>
-#include <utility>
 
 namespace {
 
@@ -85,16 +84,13 @@ public:
 
     void OnMouseDown(const Pointer& pointer) override
     {
-        click_.reset();
         if (const std::optional<Grip> grip = FindGripAt(pointer)) {
             if (grip->role != Role::None)
                 BeginTransformDrag(pointer.at, *grip);
             return;
         }
         CVX_VornObject* object = FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly);
-        if (object && Selection().Contains(object)) {
-            click_ = pointer;
-        } else {
+        if (!object || !Selection().Contains(object)) {
             const bool had_any = !Selection().IsEmpty();
             if (!object || !(pointer.keys & MK_SHIFT))
                 Selection().Clear();
@@ -126,8 +122,6 @@ public:
         if (Drag().started && grip_.role == Role::Move && canvas_.IsAltDown())
             LeaveCopies();
         FinishTransformDrag();
-        if (click_ && !Drag().started)
-            ClickOnSelection(*click_);
         Hover(pointer);
     }
 
@@ -146,7 +140,7 @@ public:
 
     void OnSecondaryTap(const Pointer& pointer) override // the menu is about what lies there
     {
-        CVX_VornObject* object = FindClickedObject(pointer.at);
+        CVX_VornObject* object = FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly);
         if (!object || Selection().Contains(object))
             return;
         Selection().SelectOnly(object);
@@ -233,27 +227,6 @@ private:
         }
         hovered_.Set(FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly));
         canvas_.SetCursorKind(hovered_.Get() ? Cursor::Move : Cursor::Select);
-    }
-
-    // What lies in front there, even if a press takes hold of all that is selected
-    CVX_VornObject* FindClickedObject(Point at) const
-    {
-        CVX_VornObject* front = FindFrontObject(*Page(), at, Unfilled::OutlineOnly);
-        CVX_VornObject* pressed = FindPressedObject(*Page(), at, Unfilled::OutlineOnly);
-        for (const CVX_VornObject* above = pressed; above; above = above->GetParent()) {
-            if (above == front) // it was chosen within its group
-                return pressed;
-        }
-        return front ? front : pressed;
-    }
-
-    void ClickOnSelection(const Pointer& press)
-    {
-        CVX_VornObject* object = FindClickedObject(press.at);
-        if (!(press.keys & MK_SHIFT))
-            Selection().Clear();
-        Selection().AddObject(object, true);
-        Workspace().UpdateTextObjects();
     }
 
     void FinishRubberBand()
@@ -353,8 +326,7 @@ private:
     std::optional<TransformFeedback> transform_;
     Grip grip_;
     Bounds ink_before_;
-    std::wstring tool_name_;       // whose place in the status bar the readout takes
-    std::optional<Pointer> click_; // where it was pressed, on a selected object
+    std::wstring tool_name_; // whose place in the status bar the readout takes
 };
 
 } // namespace

@@ -11,8 +11,10 @@ TEST_F(SelectionTool, SelectsByClickAndRubberBand)
     EXPECT_EQ(Selection().Objects(), ObjectLinks{&box});
     ClickAt({5.5, 2.5}, MOD_SHIFT);
     EXPECT_EQ(Selection().Objects(), (ObjectLinks{&box, &other}));
-    ClickAt({3, 2.5}, MOD_SHIFT);
-    EXPECT_EQ(Selection().Objects(), ObjectLinks{&other});
+    for (const UINT modifiers : {0u, +MOD_SHIFT}) {
+        ClickAt({3, 2.5}, modifiers);
+        EXPECT_EQ(Selection().Objects(), (ObjectLinks{&box, &other})) << "they may be dragged next";
+    }
     ClickAt({1, 5}, MOD_SHIFT);
     EXPECT_TRUE(Selection().IsEmpty());
 
@@ -32,23 +34,6 @@ TEST_F(SelectionTool, SelectsByClickAndRubberBand)
     EXPECT_EQ(Steps(), 2u);
 }
 
-TEST_F(SelectionTool, AClickIsAboutWhatLiesInFront)
-{
-    CVX_VornObject& eye = AddRectangle(2.5, 2.2, 0.5, 0.5);
-    Select({&box, &eye});
-    ClickAt({3.5, 2.5});
-    EXPECT_EQ(Selection().Objects(), ObjectLinks{&box}) << "one of several";
-    DragAlong({2.75, 2.5}, {3.75, 2.5});
-    EXPECT_EQ(box.GetLeft(), 3) << "a drag takes hold of what is selected";
-    Command(command::Undo);
-    Select({&box});
-    ClickAt({2.75, 2.5}, MOD_SHIFT);
-    EXPECT_EQ(Selection().Objects(), (ObjectLinks{&box, &eye}));
-    Select({&box});
-    ClickAt({2.75, 2.5});
-    EXPECT_EQ(Selection().Objects(), ObjectLinks{&eye});
-}
-
 TEST_F(SelectionTool, AHandThatSlipsInAClickMovesNothing)
 {
     for (const CVX_VornToolType tool : {CVX_VornToolType::Arrow, CVX_VornToolType::ArrowNode}) {
@@ -58,11 +43,6 @@ TEST_F(SelectionTool, AHandThatSlipsInAClickMovesNothing)
         EXPECT_EQ(Selection().Objects(), ObjectLinks{&box});
         EXPECT_EQ(Steps(), steps);
     }
-    window.SetTool(CVX_VornToolType::Arrow);
-    CVX_VornObject& neighbor = AddRectangle(box.GetLeft() + box.GetWidth(), 2, 1, 1);
-    Select({&box, &neighbor});
-    DragPixels(At({box.GetLeft() + box.GetWidth(), 2.5}, {-1, 0}), At({box.GetLeft() + box.GetWidth(), 2.5}, {1, 0}));
-    EXPECT_EQ(Selection().Objects(), ObjectLinks{&box}) << "what was pressed counts";
 }
 
 TEST_F(SelectionTool, TheMenuIsAboutTheObjectUnderTheMouse)
@@ -78,10 +58,10 @@ TEST_F(SelectionTool, TheMenuIsAboutTheObjectUnderTheMouse)
     open_menu({3, 2.5});
     open_menu({8, 8});
     EXPECT_EQ(Selection().Objects(), (ObjectLinks{&box, &other}));
-    CVX_VornObject& eye = AddRectangle(2.5, 2.2, 0.5, 0.5);
+    AddRectangle(2.5, 2.2, 0.5, 0.5);
     Select({&box});
     open_menu({2.75, 2.5});
-    EXPECT_EQ(Selection().Objects(), ObjectLinks{&eye});
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{&box}) << "also below another one";
 }
 
 TEST_F(SelectionTool, EachHandleHasItsRole)
