@@ -88,9 +88,7 @@ double CVX_VornControlMatUI::GetNextZoom(bool in) const
 {
     constexpr double Step = 0.1;
     const double zoom = view_.zoom;
-    const double whole = std::floor(zoom + (in ? Step : -Step) / 2);
-    const double step = Step * std::max(whole, 1.0);                       // from close up a tenth would hardly be seen
-    return in ? zoom + step : std::max(zoom - step, std::min(zoom, Step)); // a long mat fits with less
+    return in ? zoom + Step : std::max(zoom - Step, std::min(zoom, Step)); // a long mat fits with less
 }
 
 double CVX_VornControlMatUI::ZoomToRect(const Bounds& internal)

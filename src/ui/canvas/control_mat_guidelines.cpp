@@ -5,9 +5,7 @@
 
 namespace {
 
-// In pixels
-constexpr double MarkReach = 6;
-constexpr double NewLineReach = 2; // before a press means a new line
+constexpr double Reach = 2; // in pixels: of a mark, and before a press means a new line
 
 bool IsHorizontal(DragMode mode)
 {
@@ -31,16 +29,11 @@ void CVX_VornControlMatUI::PressRuler()
     const bool on_left_ruler = pointer_.x <= MatView::RulerSize; // which has the marks of the horizontal lines
     const Point at = GetCursorDocumentPos();
     const auto& guidelines = on_left_ruler ? page.guidelines.Horizontal() : page.guidelines.Vertical();
-    dragged_guideline_ = nullptr;
-    double nearest = MarkReach;
-    for (const auto& guideline : guidelines) {
-        const double distance =
-            std::abs(guideline->GetPosition() - (on_left_ruler ? at.y : at.x)) * view_.PixelsPerUnit();
-        if (guideline->visible && !guideline->locked && distance < nearest) {
-            nearest = distance;
-            dragged_guideline_ = guideline.get();
-        }
-    }
+    const auto found = std::ranges::find_if(guidelines, [&](const auto& guideline) {
+        const double distance = std::abs(guideline->GetPosition() - (on_left_ruler ? at.y : at.x));
+        return guideline->visible && !guideline->locked && distance * view_.PixelsPerUnit() < Reach - 1e-9;
+    });
+    dragged_guideline_ = found != guidelines.end() ? found->get() : nullptr;
     if (dragged_guideline_)
         BeginDrag(at, on_left_ruler ? DragMode::HorizontalGuideline : DragMode::VerticalGuideline);
     else
@@ -50,11 +43,10 @@ void CVX_VornControlMatUI::PressRuler()
 void CVX_VornControlMatUI::DragGuideline()
 {
     const bool horizontal = IsHorizontal(drag_.mode);
-    const Point way = GetCursorDocumentPos() - drag_.start;
-    const double pixels = (horizontal ? way.y : way.x) * view_.PixelsPerUnit();
-    if (!dragged_guideline_ && !drag_.started && std::round(pixels) <= NewLineReach)
+    drag_.current = GetCursorDocumentPos();
+    const Point way = (drag_.current - drag_.start) * view_.PixelsPerUnit();
+    if (!dragged_guideline_ && !drag_.started && std::round(horizontal ? way.y : way.x) <= Reach)
         return;
-    drag_.current = way + (dragged_guideline_ ? Point{dragged_guideline_->x, dragged_guideline_->y} : drag_.start);
     drag_.mode = horizontal ? DragMode::HorizontalGuideline : DragMode::VerticalGuideline;
     drag_.started = true;
     ShowFeedback(Scaled(GetLineThrough(view_, drag_.current, horizontal), InternalUnitsFactor), 10);
