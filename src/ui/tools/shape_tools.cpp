@@ -7,6 +7,7 @@
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
+#include "undo/project_history.h"
 
 #include <numbers>
 
@@ -32,22 +33,22 @@ public:
     void OnToolChanged() override { ToolData().shape = nullptr; }
     void OnOutsideEdit() override { ToolData().shape = nullptr; } // that may bake the matrix which places it
 
+    // That is no step of its own: the shape is added anew in the place of its first step.
     void OnOptionsChanged() override
     {
-        CVX_VornObject* shape = Page() && !IsDragging() ? ToolData().shape : nullptr;
-        if (!shape)
+        const CVX_VornObject* shape = Page() && !IsDragging() ? ToolData().shape : nullptr;
+        ObjectPtr renewed = shape ? shape->Clone() : nullptr;
+        if (!renewed || !Rebuild(*renewed, Stage::Final))
             return;
         canvas_.RedrawArea(GetInkBounds(*shape));
-        shape = &Replace(*shape);
-        canvas_.RedrawArea(GetInkBounds(*shape));
-        Workspace().RefreshProperties();
-        ToolData().shape = shape;
+        HistoryOf(Page()->GetProject()).Undo();
+        ToolData().shape = AddDrawnObject(canvas_, std::move(renewed));
     }
 
-    void OnArrowKey(POINT direction) override
+    void OnDeleteKey() override
     {
         OnOutsideEdit();
-        MoveSelectionByKey(canvas_, direction, text::MoveObject);
+        DragTool::OnDeleteKey();
     }
 
     void DrawFeedback(CVX_GraphicsContext& context) override
@@ -111,42 +112,21 @@ private:
         ObjectPtr shape = std::move(shape_);
         if (!IsLongEnough())
             return;
-        Rebuild(*shape, Stage::Final);
-        if (shape->Path().Subpaths().empty())
+        if (!Rebuild(*shape, Stage::Final))
             return;
         ApplyStyle(*shape);
         shape->SetKeepAspectRatio(GetPreferences().keep_proportions_by_default);
         ToolData().shape = AddDrawnObject(canvas_, std::move(shape));
     }
 
-    void Rebuild(CVX_VornObject& shape, Stage stage) const
+    bool Rebuild(CVX_VornObject& shape, Stage stage) const // false: nobody could see it
     {
         CVX_VornPathList path;
         BuildShape(path, stage);
-        if (path.Subpaths().empty() && shape.GetPage())
-            return; // rather the old outline than an object that nobody can see
         shape.ClearPath();
         shape.Path().AppendCopy(&path);
         shape.RefreshGeometry(0);
-    }
-
-    // As an undo step: a copy with the new outline takes its place.
-    CVX_VornObject& Replace(CVX_VornObject& shape) const
-    {
-        EditScope edit(Workspace(), text::AddShape);
-        ObjectPtr copy = shape.Clone();
-        CVX_VornObject &renewed = *copy, &parent = *shape.GetParent();
-        const int place = parent.IndexOfChild(&shape);
-        edit.Selection().RemoveWithAllBelow(shape);
-        edit.Undo()->DeleteObject(shape);
-        parent.PutBackChild(std::move(copy), place);
-        Rebuild(renewed, Stage::Final);
-        renewed.RebuildEffects();
-        edit.Undo()->ObjectAdded(renewed);
-        edit.Selection().AddObject(&renewed);
-        edit.MarkChanged();
-        edit.CommitWithoutRedraw();
-        return renewed;
+        return !path.Subpaths().empty();
     }
 
     ObjectPtr shape_;

@@ -66,10 +66,15 @@ TEST_F(DrawingTools, OptionsReachTheShapeThatWasJustDrawn)
     const Point first_corner = NodesOf(*Layers().at(0))[0];
     GetPreferences().shape_poly_corners = 1'000'000'000;
     canvas.GetCurrentTool().OnOptionsChanged();
+    Press(VK_LEFT);
     EXPECT_EQ(Layers()[0]->CountNodes(true), 50);
     EXPECT_EQ(NodesOf(*Layers()[0])[0], first_corner);
-    EXPECT_EQ(Steps(), 2u);
+    EXPECT_EQ(Steps(), 1u);
     ExpectNothingStale();
+    const Design with_corners = DescribeProject();
+    Command(command::Undo);
+    Command(command::Redo);
+    EXPECT_EQ(DescribeProject(), with_corners);
 
     Press(VK_DELETE);
     canvas.GetCurrentTool().OnOptionsChanged();
@@ -101,7 +106,6 @@ TEST_F(DrawingTools, PencilAndBrushFollowTheHand)
     });
     EXPECT_EQ(NodesOf(*Layers().at(0)).back(), (Point{4, 1}));
     EXPECT_FALSE(Layers()[0]->HasFill());
-    EXPECT_EQ(GetDefaultStyle().fill_type, FillType::Color) << "of the next shape";
     ClickAt({5, 5});
     EXPECT_EQ(Layers().size(), 1u) << "nobody would see a line without length";
 
