@@ -143,7 +143,7 @@ void CVX_VornSelection::GetCenter(double& x, double& y) const
 
 bool CVX_VornSelection::CanUngroup() const
 {
-    return std::ranges::any_of(objects_, &CVX_VornObject::IsGroupLike);
+    return objects_.size() == 1 && objects_.front()->IsGroupLike();
 }
 
 int CVX_VornSelection::CountSubpaths() const

@@ -173,7 +173,7 @@ int CVX_VornSelection::SetTextLeading(double leading, CVX_UndoRecorder* undo)
 
 using Text = CVX_VornObjectGroupText;
 
-// Without marked letters, all are meant.
+// Fonts and sizes are the whole text's unless some of its letters are marked.
 template<class Set, class... Values>
 static int SetOnLetters(const ObjectLinks& objects, bool whole_text, CVX_UndoRecorder* undo, Set set,
                         const Values&... values)
@@ -204,30 +204,30 @@ int CVX_VornSelection::SetTextSize(double size, bool whole_text, CVX_UndoRecorde
 
 int CVX_VornSelection::SetTextCharWidth(double width, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return SetOnLetters(objects_, whole_text, undo, &Text::SetCharWidth, width);
+    return CountChanged(objects_, [=](auto& text) { return text.SetCharWidth(width, whole_text, undo); });
 }
 
 int CVX_VornSelection::SetTextTracking(double tracking, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return SetOnLetters(objects_, whole_text, undo, &Text::SetTracking, tracking);
+    return CountChanged(objects_, [=](auto& text) { return text.SetTracking(tracking, whole_text, undo); });
 }
 
 int CVX_VornSelection::SetTextVerticalOffset(double offset, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return SetOnLetters(objects_, whole_text, undo, &Text::SetVerticalOffset, offset);
+    return CountChanged(objects_, [=](auto& text) { return text.SetVerticalOffset(offset, whole_text, undo); });
 }
 
 int CVX_VornSelection::SetTextRotateType(RotateType type, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return SetOnLetters(objects_, whole_text, undo, &Text::SetRotateType, type);
+    return CountChanged(objects_, [=](auto& text) { return text.SetRotateType(type, whole_text, undo); });
 }
 
 int CVX_VornSelection::SetTextRotateAngle(double angle, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return SetOnLetters(objects_, whole_text, undo, &Text::SetRotateAngle, angle);
+    return CountChanged(objects_, [=](auto& text) { return text.SetRotateAngle(angle, whole_text, undo); });
 }
 
 int CVX_VornSelection::SetTextSkewAngle(double angle, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return SetOnLetters(objects_, whole_text, undo, &Text::SetSkewAngle, angle);
+    return CountChanged(objects_, [=](auto& text) { return text.SetSkewAngle(angle, whole_text, undo); });
 }

@@ -1,5 +1,6 @@
 // "Fill & stroke": how the selected objects are painted. What it shows or is told becomes the style of new objects.
 #include "document/objects/object_containers.h"
+#include "document/objects/object_tree.h"
 #include "document/style/default_style.h"
 #include "document/style/line_style.h"
 #include "foundation/settings/preferences.h"
@@ -156,16 +157,6 @@ private:
         ShowCapAndJoin(style.stroke_cap, style.stroke_join);
     }
 
-    static bool IsPicture(const CVX_VornObject& object)
-    {
-        const auto& children = object.Children();
-        const ptrdiff_t covers = object.GetClipMode() != ClipMode::None;
-        if (std::ssize(children) <= covers)
-            return object.GetType() == CVX_VornObjectType::Image;
-        return std::all_of(children.begin(), children.end() - covers,
-                           [](const ObjectPtr& child) { return IsPicture(*child); });
-    }
-
     // What is drawn next looks like what was selected last, but for pictures and what has no paint: nobody sees their
     // colors.
     CVX_VornDefaultStyle& GetStyleToMatch(const CVX_VornSelection& selection)
@@ -176,20 +167,14 @@ private:
         return std::ranges::all_of(selection.Objects(), shows_none) ? unseen_style_ : GetDefaultStyle();
     }
 
-    static bool IsLine(const CVX_VornObject* object)
-    {
-        const auto& contours = object->Path().Subpaths();
-        return !contours.empty() && std::ranges::none_of(contours, [](const auto& contour) { return contour->closed; });
-    }
-
     void ShowSelectionFill(const CVX_VornSelection& selection)
     {
         CVX_VornDefaultStyle& style = GetStyleToMatch(selection);
         FillType kind = FillType::None;
         const bool mixed = selection.GetCommonFillType(kind) == Agreement::Differ;
         shown_fill_ = kind;
-        if (!mixed && (kind != FillType::None || !std::ranges::all_of(selection.Objects(), IsLine)))
-            style.fill_type = kind; // that the pencil's lines have none says nothing of the next shape
+        if (!mixed)
+            style.fill_type = kind;
         if (kind == FillType::Pattern) {
             const CVX_VornPatternFill* pattern = nullptr;
             const bool differs = selection.GetCommonPatternFill(pattern) == Agreement::Differ;
@@ -336,14 +321,11 @@ private:
     template<class Value, class Setter>
     void Apply(TextId name, Property property, Value CVX_VornDefaultStyle::*field, Setter setter, const Value& value)
     {
-        Edit(name, property, [&](EditScope& edit) { SetAll(edit, field, setter, value); });
-    }
-    template<class Value, class Setter>
-    static void SetAll(EditScope& edit, Value CVX_VornDefaultStyle::*field, Setter setter, const Value& value)
-    {
-        GetDefaultStyle().*field = value;
-        for (CVX_VornObject* object : edit.Selection().Objects())
-            (object->*setter)(value);
+        Edit(name, property, [&](EditScope& edit) {
+            GetDefaultStyle().*field = value;
+            for (CVX_VornObject* object : edit.Selection().Objects())
+                (object->*setter)(value);
+        });
     }
 
     using D = CVX_VornDefaultStyle;
@@ -454,14 +436,9 @@ private:
     {
         if (!workspace_.GetSelection())
             return;
-        if (shown_fill_ == FillType::Color || shown_fill_ == FillType::None) {
-            if (const std::optional<CVX_VornColor> color = fill_swatch_.Pick()) {
-                Edit(text::FillColor, Property::Fill, [&](EditScope& edit) {
-                    if (shown_fill_ == FillType::None)
-                        SetFillKind(edit, FillType::Color);
-                    SetAll(edit, &D::fill_color, &O::SetFillColor, *color);
-                });
-            }
+        if (shown_fill_ == FillType::Color) {
+            if (const std::optional<CVX_VornColor> color = fill_swatch_.Pick())
+                Apply(text::FillColor, Property::Fill, &D::fill_color, &O::SetFillColor, *color);
         } else if (shown_fill_ == FillType::Pattern) {
             Edit(text::Fill, Property::Fill, [this](EditScope& edit) {
                 if (!RunPatternBrowser(workspace_, edit))
@@ -477,14 +454,9 @@ private:
     {
         const CVX_VornSelection* selection = workspace_.GetSelection();
         const auto kind = StrokeType{stroke_kind_.GetChoice().value_or(0)};
-        if (selection && kind != StrokeType::Pen) {
-            if (const std::optional<CVX_VornColor> color = stroke_swatch_.Pick()) {
-                Edit(text::StrokeColor, Property::Stroke, [&](EditScope& edit) {
-                    if (kind == StrokeType::None)
-                        edit.Selection().SetStrokeType(GetDefaultStyle().stroke_type = StrokeType::Color);
-                    SetAll(edit, &D::stroke_color, &O::SetStrokeColor, *color);
-                });
-            }
+        if (selection && kind == StrokeType::Color) {
+            if (const std::optional<CVX_VornColor> color = stroke_swatch_.Pick())
+                Apply(text::StrokeColor, Property::Stroke, &D::stroke_color, &O::SetStrokeColor, *color);
         } else if (selection && kind == StrokeType::Pen) {
             RunPenColorDialog(workspace_);
             DataToControls();

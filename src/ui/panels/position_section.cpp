@@ -189,7 +189,7 @@ private:
         selection.GetSize(width, height);
         if (IsSame(std::exchange(horizontal ? width : height, size), size))
             return;
-        selection.Resize(width, height, IsChecked(item::KeepProportions), GetPreferences().scale_stroke);
+        selection.Resize(width, height, IsChecked(item::KeepProportions), false);
         selection.MoveTo(before.left, before.top);
     }
 

@@ -307,7 +307,7 @@ TEST_F(TextPage, ChangesAllSelectedTexts)
     EXPECT_FALSE(selection.GetSingleText());
     EXPECT_EQ(selection.SetTextSize(2, true, &history), 1);
     EXPECT_EQ(history.changed_texts, 1);
-    EXPECT_EQ(selection.SetTextTracking(0.1, false, &history), 2); // no letter is marked
+    EXPECT_EQ(selection.SetTextTracking(0.1, false, &history), 0); // no letter is marked
     EXPECT_EQ(selection.SetTextAlignment(LineAlignment::Center), 2);
     EXPECT_EQ(selection.SetTextLeading(0.1, &history), 2);
     EXPECT_TRUE(selection.SetArchTextRadius(4, &history));

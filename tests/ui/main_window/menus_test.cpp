@@ -37,7 +37,7 @@ TEST_F(Menus, FollowTheSelection)
         {{one, other}, {Copy, Group, Merge, Union, Intersection, SetMask, AutoFit, LayerProperties}},
         {{group}, {Copy, Ungroup, Merge, Union, SetMask, AutoFit, LayerProperties}},
         {{layer_folder}, {Copy, Group, Ungroup, Merge, Union, Intersection, SetMask, AutoFit, LayerProperties}},
-        {{layer_folder, one}, {Copy, Group, Ungroup, Merge, Union, SetMask, AutoFit, LayerProperties}},
+        {{layer_folder, one}, {Copy, Group, Merge, Union, SetMask, AutoFit, LayerProperties}},
     };
     for (const auto& [selected, expected] : cases) {
         Select(selected);

@@ -106,13 +106,6 @@ TEST_F(Sections, PositionFollowsReferencePointAndUnits)
     EXPECT_NEAR(Layer(0).GetLeft(), 2, 1e-4);
     EXPECT_NEAR(Layer(0).GetTop(), 3, 1e-4);
 
-    GetPreferences().scale_stroke = true;
-    const double line = ValueOf(Layer(0), &CVX_VornObject::GetStrokeWidth);
-    ExpectEntered(L"Scale object", 1065, L"6", L"6.000 in");
-    EXPECT_NEAR(ValueOf(Layer(0), &CVX_VornObject::GetStrokeWidth), 2 * line, 1e-4);
-    ExpectEntered(L"Scale object", 1065, L"3", L"3.000 in");
-    GetPreferences().scale_stroke = false;
-
     Command(command::RulerMillimeters);
     EXPECT_EQ(Text(1065), L"76.200 mm");
     ExpectEntered(L"Scale object", 1066, L"25.4", L"25.400 mm");
@@ -161,9 +154,12 @@ TEST_F(Sections, AppearanceEditsObjectsAndTheDefaultStyle)
     ExpectPushed(L"Stroke color", 1206);
     ExpectPicked(L"Fill", 1692, 0);
     ExpectPicked(L"Stroke", 1075, 0);
-    ExpectPushed(L"Fill color", 1204); // which fills again
-    ExpectPushed(L"Stroke color", 1206);
-    EXPECT_TRUE(Layer(0).HasFill() && Layer(0).HasStroke());
+    const size_t unpainted = Steps();
+    Push(1204);
+    Push(1206);
+    EXPECT_EQ(Steps(), unpainted) << "an empty swatch has no color to change";
+    ExpectPicked(L"Fill", 1692, 1);
+    ExpectPicked(L"Stroke", 1075, 1);
     ExpectEntered(L"Fill", 1599, L"57", L"57 %");
     ExpectEntered(L"Stroke", 1600, L"29", L"29 %");
     ExpectEntered(L"Stroke", 1600, L"150", L"100 %");
@@ -401,6 +397,24 @@ TEST_F(Sections, TextEditsAreOneStepEach)
     ExpectEntered(L"Text size", 1116, L"0", L"0.05 in");
     Command(command::Undo);
     EXPECT_EQ(Text(1116), L"2.00 in");
+}
+
+TEST_F(Sections, BesideACaretSpacingAndWidthAreForTheNextLetters)
+{
+    window.SetTool(CVX_VornToolType::Text);
+    Click(canvas.GetWindow(), PixelOf(2, 3).x, PixelOf(2, 3).y);
+    Type(L"a");
+    In(SectionId::Text);
+    Enter(1125, L"20");
+    Enter(1121, L"150");
+    canvas.Focus();
+    Type(L"bc");
+    std::wstring numbers;
+    for (const ObjectPtr& letter : Layer(0).Children()) {
+        const auto& glyph = static_cast<const CVX_VornObjectGlyph&>(*letter);
+        numbers += Format(L"%.1f %.1f, ", glyph.tracking, glyph.char_width);
+    }
+    EXPECT_EQ(numbers, L"0.0 1.0, 0.2 1.5, 0.2 1.5, ");
 }
 
 TEST_F(Sections, TextsKeepTheirOwnFonts)
