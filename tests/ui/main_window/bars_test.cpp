@@ -206,9 +206,28 @@ TEST_F(BarsTest, TabsSelectMoveAndDelete)
     CVX_VornProject& first = Project();
     for (int count = 0; count < 19; count++)
         NewProject();
-    EXPECT_LE(bars.project_bar.GetTabRect(19).right, std::max(bars.project_bar.GetWidth(), 20 * 52));
+    RunMessages();
+    EXPECT_LE(bars.project_bar.GetTabRect(19).right, bars.project_bar.GetWidth());
+    TurnWheel(bars.project_bar.GetWindow(), 5, 8, 100);
     Click(bars.project_bar.GetWindow(), 5, 8);
     EXPECT_EQ(&Project(), &first);
+}
+
+TEST_F(BarsTest, OfManyPagesTheCurrentOneAndNewPageAreInSight)
+{
+    while (Project().Pages().size() < 20)
+        AddPage();
+    const auto& bar = bars.page_bar;
+    for (const int page : {19, 0, 12}) {
+        window.SelectPage(page);
+        RunMessages();
+        EXPECT_GE(bar.GetTabRect(page).left, 0);
+        EXPECT_LT(bar.GetTabRect(page).right, bar.GetWidth());
+    }
+    const size_t pages = Project().Pages().size();
+    WhenIdle([] { ClickItem(GetActiveWindow(), IDOK); });
+    Click(bar.GetWindow(), bar.GetWidth() - 5, 8);
+    EXPECT_EQ(Project().Pages().size(), pages + 1);
 }
 
 TEST_F(BarsTest, OptionsAreShownInTheProjectsUnitsAndKeptWithinBounds)

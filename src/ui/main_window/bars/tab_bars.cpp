@@ -44,9 +44,10 @@ TabBar::TabBar(const wchar_t* window_class, CVX_VornWorkspaceUI& workspace, Chan
     takes_focus_ = false;
 }
 
-void TabBar::LayOutTabs(const std::vector<std::wstring>& names, int room, int beside_name)
+void TabBar::LayOutTabs(const std::vector<std::wstring>& names, int current, int room, int beside_name)
 {
-    constexpr int shortest_name = 24;
+    constexpr int shortest_name = 60; // less tells nothing
+    room_ = room;
     std::vector<int> widths;
     for (const std::wstring& name : names)
         widths.push_back(MeasureText(name));
@@ -66,19 +67,40 @@ void TabBar::LayOutTabs(const std::vector<std::wstring>& names, int room, int be
 
     names_ = names;
     edges_.clear();
+    int end = 0;
     for (const int width : widths)
-        edges_.push_back(GetEnd() + std::min(width, longest) + beside_name);
+        edges_.push_back(end += std::min(width, longest) + beside_name);
+    const CVX_Rect tab = current >= 0 ? GetTabRect(current) : CVX_Rect();
+    Scroll(std::min(std::max(tab.right - room_, 0), tab.left));
+}
+
+void TabBar::Scroll(int pixels)
+{
+    const int beyond = edges_.empty() ? 0 : edges_.back() - room_;
+    scrolled_ = std::max(std::min(scrolled_ + pixels, beyond), 0);
     Invalidate();
+}
+
+bool TabBar::OnMouseWheel(int turn, UINT)
+{
+    Scroll(-turn / 2);
+    return true;
 }
 
 CVX_Rect TabBar::GetTabRect(int index) const
 {
-    return {index ? edges_[index - 1] : 0, 0, edges_[index], GetHeight()};
+    return {(index ? edges_[index - 1] : 0) - scrolled_, 0, edges_[index] - scrolled_, GetHeight()};
+}
+
+int TabBar::GetEnd() const
+{
+    return edges_.empty() ? 0 : std::min(edges_.back() - scrolled_, room_);
 }
 
 int TabBar::FindTab(int x) const
 {
-    return static_cast<int>(std::ranges::upper_bound(edges_, x) - edges_.begin());
+    return x < GetEnd() ? static_cast<int>(std::ranges::upper_bound(edges_, x + scrolled_) - edges_.begin())
+                        : GetTabCount();
 }
 
 void TabBar::DrawName(HDC dc, int index, int beside_name) const
@@ -112,9 +134,13 @@ CVX_VornControlProjectBar::CVX_VornControlProjectBar(CVX_VornWorkspaceUI& worksp
 void CVX_VornControlProjectBar::MeasureTabs()
 {
     std::vector<std::wstring> names;
-    for (const std::unique_ptr<CVX_VornProject>& project : workspace_.GetDataList().Projects())
+    int current = -1;
+    for (const std::unique_ptr<CVX_VornProject>& project : workspace_.GetDataList().Projects()) {
+        if (project.get() == workspace_.GetCurrentProject())
+            current = static_cast<int>(names.size());
         names.push_back((HistoryOf(*project).HasUnsavedChanges() ? L"* " : L"") + project->title.ToStdString());
-    LayOutTabs(names, GetWidth(), beside_project_name);
+    }
+    LayOutTabs(names, current, GetWidth(), beside_project_name);
 }
 
 void CVX_VornControlProjectBar::OnPaint(HDC dc)
@@ -168,12 +194,16 @@ CVX_VornControlPageBar::CVX_VornControlPageBar(CVX_VornWorkspaceUI& workspace)
 void CVX_VornControlPageBar::MeasureTabs()
 {
     std::vector<std::wstring> names;
+    int current = -1;
     if (const CVX_VornProject* project = workspace_.GetCurrentProject()) {
-        for (const std::unique_ptr<CVX_VornPage>& page : project->Pages())
+        for (const std::unique_ptr<CVX_VornPage>& page : project->Pages()) {
+            if (page.get() == workspace_.GetCurrentPage())
+                current = static_cast<int>(names.size());
             names.push_back(page->GetName().ToStdString());
+        }
     }
     button_width_ = 24 + MeasureText(ProgramText(text::NewPage)) + 8;
-    LayOutTabs(names, GetWidth() - button_width_, beside_page_name);
+    LayOutTabs(names, current, GetWidth() - button_width_, beside_page_name);
 }
 
 void CVX_VornControlPageBar::DrawTab(HDC dc, int index, const CVX_VornPage& page) const

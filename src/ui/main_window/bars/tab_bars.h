@@ -7,7 +7,8 @@
 #include "ui/toolkit/program_icon.h"
 #include "ui/workspace/workspace.h"
 
-// A row of tabs as wide as their names. Where they don't fit, the longest names are shortened.
+// A row of tabs as wide as their names. Where they don't fit, the longest names are shortened, and then the row scrolls:
+// with the wheel, and to the current tab.
 class TabBar : public DrawnControl {
 public:
     CVX_Rect GetTabRect(int index) const;
@@ -16,21 +17,25 @@ protected:
     TabBar(const wchar_t* window_class, CVX_VornWorkspaceUI& workspace, Changes shown);
 
     virtual void MeasureTabs() = 0; // by LayOutTabs
-    void LayOutTabs(const std::vector<std::wstring>& names, int room, int beside_name);
+    void LayOutTabs(const std::vector<std::wstring>& names, int current, int room, int beside_name);
     bool OnAttach() override { return tooltips_.CreateTooltipWindow(*this); }
     void OnSize(int, int) override { MeasureTabs(); }
 
     int GetTabCount() const { return static_cast<int>(edges_.size()); }
-    int GetEnd() const { return edges_.empty() ? 0 : edges_.back(); }
+    int GetEnd() const; // of those that are seen
     int FindTab(int x) const; // their count beyond the last one
     void DrawName(HDC dc, int index, int beside_name) const;
     void OnMouseMove(int x, int y, UINT keys) override; // the tip has the whole name
+    bool OnMouseWheel(int turn, UINT keys) override;
 
     CVX_VornWorkspaceUI& workspace_;
 
 private:
+    void Scroll(int pixels);
+
     std::vector<std::wstring> names_;
     std::vector<int> edges_; // the right ones
+    int room_ = 0, scrolled_ = 0;
     std::wstring tip_;
     Tooltips tooltips_;
     ChangeWatch watch_;
