@@ -57,6 +57,14 @@ TEST_F(BarsTest, GroupsOfToolsFlyOutAndRememberTheirChoice)
     EXPECT_EQ(window.GetToolType(), ShapeCircle);
     EXPECT_EQ(GetFocus(), canvas.GetWindow());
 
+    PressMouse(ToolButton(shapes_button), 5, 5);
+    Advance(300);
+    ReleaseMouse(ToolButton(shapes_button), 5, 5);
+    EXPECT_TRUE(IsWindowVisible(Flyout())) << "for a click";
+    Click(Flyout(), 50, 3 * 28 + 5);
+    EXPECT_EQ(window.GetToolType(), ShapeTriangle);
+    Use(ShapeCircle);
+
     Click(ToolButton(hand_button));
     for (const bool is_open : {true, false}) {
         Click(ToolButton(shapes_button), 5, 5, MK_RBUTTON);

@@ -209,7 +209,11 @@ protected:
 
     void OnMouseMove(int, int y, UINT) override { Highlight(RowAt(y)); }
     void OnLButtonDown(int, int y, UINT) override { Choose(RowAt(y)); }
-    void OnLButtonUp(int, int y, UINT) override { Choose(RowAt(y)); }
+    void OnLButtonUp(int, int y, UINT) override
+    {
+        if (!button_->IsUnderCursor()) // else the long press ends, and the list stays
+            Choose(RowAt(y));
+    }
     void OnRButtonUp(int, int, UINT) override { Choose(-1); }
     void OnCaptureLost() override { Show(false); }
 
