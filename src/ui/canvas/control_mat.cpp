@@ -70,7 +70,7 @@ void CVX_VornControlMatUI::ZoomAt(double zoom, double x, double y)
     const POINT origin = view_.Origin();
     const auto centering = [&](int start, double place, int size, int largest) {
         const double position = start + place * view_.PixelsPerUnit() - size * 0.5;
-        return position > 0 ? static_cast<int>(std::min<double>(position, largest)) : 0;
+        return position > 0 ? static_cast<int>(std::lround(std::min<double>(position, largest))) : 0;
     };
     workspace_.SetScrollPosition(centering(origin.x, x, view_.client.cx, range.cx),
                                  centering(origin.y, y, view_.client.cy, range.cy));
@@ -165,7 +165,7 @@ Point CVX_VornControlMatUI::GetViewCentre() const
 
 Point CVX_VornControlMatUI::GetClientCentre() const
 {
-    return ScreenToDocument(ToPoint({view_.client.cx / 2, view_.client.cy / 2}));
+    return ScreenToDocument(ToPoint({view_.client.cx, view_.client.cy}) / 2);
 }
 
 Point CVX_VornControlMatUI::GetPlacementPoint() const

@@ -242,14 +242,18 @@ TEST_F(Projects, RevertReadsBeforeItThrowsAway)
 
 TEST_F(Projects, KeepTheirOwnView)
 {
-    window.SetZoom(3, 7, 8);
-    const POINT scrolled = window.GetScrollPosition();
     NewProject();
-    EXPECT_LT(canvas.GetZoom(), 1);
-    Command(command::FirstOpenProject);
-    EXPECT_EQ(canvas.GetZoom(), 3);
-    EXPECT_NEAR(window.GetScrollPosition().x, scrolled.x, 1);
-    EXPECT_NEAR(window.GetScrollPosition().y, scrolled.y, 1);
+    for (const int pixel : {0, 1}) { // in the middle of the window, or beside it
+        window.SetSize(window.GetWidth() + pixel, window.GetHeight() + pixel);
+        Command(command::FirstOpenProject);
+        window.SetZoom(3, 7, 8);
+        const POINT scrolled = window.GetScrollPosition();
+        Command(ItemId(command::FirstOpenProject + 1));
+        EXPECT_LT(canvas.GetZoom(), 1);
+        Command(command::FirstOpenProject);
+        EXPECT_EQ(canvas.GetZoom(), 3);
+        EXPECT_EQ(window.GetScrollPosition(), scrolled);
+    }
 }
 
 TEST_F(Projects, AMatThatIsSeenWholeStaysSoWhateverTheWindowDoes)
