@@ -119,6 +119,8 @@ public:
         CommitStep(*path, *Drag().edit);
     }
 
+    bool OnDoubleClick(const Pointer&) override { return true; } // the first click has made its node
+
     // ---- Keys ----
 
     void OnModifierKeys(Modifiers held) override

@@ -182,6 +182,16 @@ TEST_F(Pen, ClicksMakeStraightLines)
     EXPECT_TRUE(Layers().empty()) << "one node is no path";
 }
 
+TEST_F(Pen, ADoubleClickIsOneNodeAndOneStep)
+{
+    ClickAt({1, 1});
+    Advance(1000);
+    DoubleClick(Mat(), Hover({3, 1}).x, Hover({3, 1}).y);
+    EXPECT_EQ(Steps(), 2u);
+    Press(VK_RETURN);
+    EXPECT_EQ(NodesOf(Drawn()), (Nodes{{1, 1}, {3, 1}}));
+}
+
 TEST_F(Pen, DragsPullOutEvenHandlesAndTheFirstNodeCloses)
 {
     ExpectUndoable([&] {
