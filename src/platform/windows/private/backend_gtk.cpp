@@ -383,6 +383,9 @@ gboolean OnEvent(GtkWidget*, GdkEvent* event, gpointer data)
             QueueInput(MakeEvent(InputEvent::Kind::MouseLeave, native, event));
         return false;
     case GDK_KEY_PRESS:
+        if (event->key.state & GDK_MOD4_MASK) // Super: the key is the desktop's
+            return true;
+        [[fallthrough]];
     case GDK_KEY_RELEASE:
         if (IsTypingElsewhere(native))
             return false;
