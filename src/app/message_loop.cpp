@@ -51,6 +51,14 @@ bool LeavesPane(HWND main_window, const MSG& message)
     return !is_kept && window->LeavePane();
 }
 
+// Buttons have no use for these keys.
+bool IsForCanvas(const MSG& message)
+{
+    const WPARAM key = message.wParam;
+    return message.message == WM_KEYDOWN && GetClassNameW(message.hwnd) == WC_BUTTON &&
+           (key == VK_DELETE || key == VK_BACK || (key >= VK_LEFT && key <= VK_DOWN) || (key >= '0' && key <= 'Z'));
+}
+
 void Handle(HWND main_window, MSG& message)
 {
     if (MayBeCommand(message) &&
@@ -71,12 +79,19 @@ void HandleProgramMessage(HWND main_window, MSG& message)
     const bool ends_click = message.message == WM_LBUTTONUP,
                leaves_box = message.message == WM_NEXTDLGCTL && message.wParam == VK_RETURN,
                may_close_list = message.message == WM_KEYDOWN &&
-                                (message.wParam == VK_RETURN || message.wParam == VK_ESCAPE) && CVX_Window::IsTyping();
+                                (message.wParam == VK_RETURN || message.wParam == VK_ESCAPE) && CVX_Window::IsTyping(),
+               is_for_canvas = IsForCanvas(message);
+    const auto return_keys = [&] {
+        if (auto* window = dynamic_cast<MainWindow*>(FindDialog(main_window)))
+            window->ReturnKeysToCanvas(leaves_box);
+    };
+    if (is_for_canvas) {
+        return_keys();
+        message.hwnd = GetFocus();
+    }
     Handle(main_window, message);
-    if (!ends_click && !leaves_box && !may_close_list)
-        return;
-    if (auto* window = dynamic_cast<MainWindow*>(FindDialog(main_window)))
-        window->ReturnKeysToCanvas();
+    if (ends_click || leaves_box || may_close_list)
+        return_keys();
 }
 
 void RunMessageLoop(HWND main_window)

@@ -285,12 +285,12 @@ bool MainWindow::LeavePane()
     return true;
 }
 
-void MainWindow::ReturnKeysToCanvas()
+void MainWindow::ReturnKeysToCanvas(bool from_boxes)
 {
     // The list of layers deletes layers with any tool.
     const bool has_own_keys =
         GetFocused().GetItemId() == dialog::layers_section::List && canvas_->GetToolType() != CVX_VornToolType::Arrow;
-    if (panel_->HoldsFocus() && !has_own_keys && !IsTyping() && !IsMouseCaptured())
+    if (panel_->HoldsFocus() && !has_own_keys && (from_boxes || !IsTyping()) && !IsMouseCaptured())
         canvas_->Focus();
 }
 

@@ -105,8 +105,8 @@ public:
     void GoToPane(int direction);
     bool LeavePane(); // to the canvas; what was typed and not handed in is forgotten
     // Once something in the panel was clicked: arrows and Delete are meant for the objects, letters for a text. Boxes
-    // to type in keep their keys.
-    void ReturnKeysToCanvas();
+    // to type in keep their keys until Enter.
+    void ReturnKeysToCanvas(bool from_boxes);
 
     // ---- For the commands ----
 

@@ -132,7 +132,7 @@ TEST_F(BarsTest, KeysLeadFromTheCanvasThroughPanelAndBarsAndBack)
 
 TEST_F(BarsTest, KeysAreTheCanvassAgainAfterAClickInThePanel)
 {
-    constexpr int x_box = 1063, height_box = 1066, nudge_right = 1096, alignment_list = 1807;
+    constexpr int x_box = 1063, nudge_right = 1096, alignment_list = 1807;
     const CVX_VornObject& shape = AddRectangle(1, 1, 2, 1);
     Use(Arrow);
     window.GetPanel().ShowSection(SectionId::PosSize);
@@ -145,9 +145,13 @@ TEST_F(BarsTest, KeysAreTheCanvassAgainAfterAClickInThePanel)
 
     Click(GetDlgItem(section, x_box));
     EXPECT_EQ(GetFocus(), GetDlgItem(section, x_box));
-    SetFocus(GetDlgItem(section, height_box));
-    Press(VK_RETURN); // there is no other box behind it
-    RunMessages();
+    Type(L"3");
+    Press(VK_RETURN);
+    EXPECT_EQ(shape.GetLeft(), 3);
+    EXPECT_TRUE(canvas.HasFocus());
+    SetFocus(GetDlgItem(section, nudge_right)); // as Tab does
+    Press(VK_LEFT);
+    EXPECT_LT(shape.GetLeft(), 3);
     EXPECT_TRUE(canvas.HasFocus());
 
     Click(GetDlgItem(section, alignment_list));
