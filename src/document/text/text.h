@@ -49,6 +49,7 @@ public:
     // The caret on the page. Points are in user units, lines in internal units. Placing it starts editing, beside
     // the letter that is nearest; an empty text has none, and nothing changes.
     CVX_VornObjectGlyph* PlaceCaretAt(double x, double y);
+    bool IsBesideCell(double x, double y) const; // or on it: the caret stands behind the last letter, out of all bounds
     void SelectToPoint(double x, double y);
     std::pair<Point, Point> GetCaretLine();
     void DrawSelectionHighlight(CVX_GraphicsContext& context) const;
@@ -139,7 +140,7 @@ private:
 
     // The caret
     std::pair<Point, Point> GetCaretLineBehindText();
-    int FindCaretAt(double x, double y, CVX_VornObjectGlyph*& hit) const;
+    int FindCaretAt(double x, double y, CVX_VornObjectGlyph*& hit, double* way = nullptr) const; // to it, in its size
     void MoveCaretToLine(int start);
 
     template<class Differs, class Set>

@@ -114,7 +114,7 @@ void CVX_VornObjectGroupText::MoveCaretToLine(int start)
 // On the page
 
 // Beside the nearest letter; along straight lines, of the line that is nearest.
-int CVX_VornObjectGroupText::FindCaretAt(double x, double y, CVX_VornObjectGlyph*& hit) const
+int CVX_VornObjectGroupText::FindCaretAt(double x, double y, CVX_VornObjectGlyph*& hit, double* way) const
 {
     constexpr double OtherLine = 100;
     int found = -1;
@@ -144,7 +144,18 @@ int CVX_VornObjectGroupText::FindCaretAt(double x, double y, CVX_VornObjectGlyph
         if (distance == 0)
             break;
     }
+    if (way)
+        *way = nearest;
     return found;
+}
+
+bool CVX_VornObjectGroupText::IsBesideCell(double x, double y) const
+{
+    constexpr double Reach = 0.5; // of the letter's size
+    CVX_VornObjectGlyph* hit = nullptr;
+    double way = 0;
+    FindCaretAt(x, y, hit, &way);
+    return hit && way <= Reach;
 }
 
 CVX_VornObjectGlyph* CVX_VornObjectGroupText::PlaceCaretAt(double x, double y)

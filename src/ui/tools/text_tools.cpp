@@ -10,6 +10,8 @@
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
 
+#include <ranges>
+
 namespace {
 
 constexpr double K = InternalUnitsFactor;
@@ -52,8 +54,7 @@ public:
 
     void OnMouseDown(const Pointer& pointer) override
     {
-        CVX_VornObject* object = FindObject(pointer.at);
-        if (GetTextOf(object))
+        if (CVX_VornObject* object = FindText(pointer.at))
             PressText(object, pointer.at);
         else
             BeginNewText(pointer.at);
@@ -63,8 +64,7 @@ public:
     {
         if (canvas_.IsDragging())
             return ExtendSelection(canvas_.GetHotDocumentPos());
-        CVX_VornObject* object = Pick(pointer.at, 3);
-        canvas_.SetCursorKind(GetTextOf(object) ? CVX_VornCursorKind::OverText : cursor_);
+        canvas_.SetCursorKind(FindText(pointer.at) ? CVX_VornCursorKind::OverText : cursor_);
     }
 
     void OnMouseUp(const Pointer&) override
@@ -75,8 +75,8 @@ public:
 
     bool OnDoubleClick(const Pointer& pointer) override
     {
-        CVX_VornObject* object = FindObject(pointer.at);
-        CVX_VornObjectGroupText* text = GetTextOf(object) ? BeginEditing(object) : nullptr;
+        CVX_VornObject* object = FindText(pointer.at);
+        CVX_VornObjectGroupText* text = object ? BeginEditing(object) : nullptr;
         if (!text)
             return false;
         text->SelectAllGlyphs();
@@ -86,8 +86,8 @@ public:
 
     void OnTap(const Pointer& pointer) override
     {
-        CVX_VornObject* object = FindObject(pointer.at);
-        if (!GetTextOf(object))
+        CVX_VornObject* object = FindText(pointer.at);
+        if (!object)
             return BeginNewText(pointer.at);
         Selection().Clear();
         Selection().AddObject(object);
@@ -216,6 +216,29 @@ protected:
     }
 
 private:
+    // None where a new one would begin
+    CVX_VornObject* FindText(Point at) const
+    {
+        CVX_VornObject* object = FindObject(at);
+        return GetTextOf(object) ? object : FindTextBeside(Page()->Root(), at);
+    }
+
+    // Behind the last letter, the caret stands beyond the text's box.
+    static CVX_VornObject* FindTextBeside(CVX_VornObject& object, Point at)
+    {
+        if (!object.IsVisible() || object.IsLocked())
+            return nullptr;
+        if (const CVX_VornObjectGroupText* text = GetTextOf(&object))
+            return text->IsBesideCell(at.x, at.y) ? &object : nullptr;
+        if (object.GetType() != CVX_VornObjectType::Folder && object.GetType() != CVX_VornObjectType::Root)
+            return nullptr;
+        for (const ObjectPtr& child : object.Children() | std::views::reverse) {
+            if (CVX_VornObject* found = FindTextBeside(*child, at))
+                return found;
+        }
+        return nullptr;
+    }
+
     // Nobody would find a text without ink again.
     void DropBlankText()
     {

@@ -159,6 +159,30 @@ TEST_F(TextTools, KeysAndClicksBesideTheLettersReachTheirLine)
     EXPECT_EQ(Text().GetString(), L"5");
 }
 
+TEST_F(TextTools, AClickBehindTheLastLetterGoesOnInThatText)
+{
+    for (const auto& [tool, behind] :
+         {std::pair{Tool::Text, Point{0.2, 0}}, {Tool::TextVert, Point{0, 0.7}}, {Tool::TextArch, Point{0.2, 0}}}) {
+        Use(tool);
+        ClickAt({3, 3});
+        Type(L"HH");
+        const Point end = InLetter(1, 1) + behind;
+        Use(Tool::Arrow);
+        canvas.DeselectAll();
+        Use(tool);
+        ClickAt(end);
+        Type(L"I");
+        EXPECT_EQ(Layers().size(), 1u);
+        EXPECT_EQ(Text().GetString(), L"HHI");
+        ClickAt(end + Point{3, -1});
+        Type(L"new");
+        EXPECT_EQ(Layers().size(), 2u);
+        Use(Tool::Arrow);
+        Command(command::SelectAll);
+        window.DeleteSelection();
+    }
+}
+
 TEST_F(TextTools, AClickedTextBringsItsToolAndItsSize)
 {
     for (const auto& [tool, layout] :
