@@ -22,11 +22,9 @@ double GetSize(const CVX_VornSubpath& contour)
     return box + std::min(std::abs(area), box);
 }
 
-} // namespace
-
 // A polygon that is asked about many points. Level strips hold the edges that pass through them, so that a point needs
 // only those at its height.
-class NestingCandidate::Area {
+class Area {
 public:
     explicit Area(const std::vector<Point>& polygon)
     {
@@ -86,63 +84,63 @@ private:
     std::vector<std::vector<std::pair<Point, Point>>> strips_;
 };
 
-NestingCandidate::NestingCandidate(const CVX_VornSubpath& contour) : contour_(contour) {}
-NestingCandidate::NestingCandidate(NestingCandidate&&) = default;
-NestingCandidate::~NestingCandidate() = default;
+// A contour that is asked about many others, flattened once, when it is first needed
+class Candidate {
+public:
+    explicit Candidate(const CVX_VornSubpath& contour) : contour_(contour) {}
 
-bool NestingCandidate::Contains(NestingCandidate& other)
-{
-    if (!contour_.closed || !IsBoxAround(other.contour_.outlineBounds))
-        return false;
-    if (!area_)
-        area_ = std::make_unique<Area>(Flattened());
-    return std::ranges::all_of(other.Flattened(), [this](Point point) { return area_->Contains(point); });
-}
-
-bool NestingCandidate::Surrounds(NestingCandidate& other)
-{
-    if (!contour_.closed || !IsBoxAround(other.contour_.outlineBounds))
-        return false;
-    if (!area_)
-        area_ = std::make_unique<Area>(Flattened());
-    bool any_inside = false;
-    const auto may_be_inside = [&](Point point) {
-        const bool inside = area_->Contains(point);
-        if ((inside && any_inside) || area_->Touches(point))
-            return true;
-        any_inside |= inside;
-        return inside;
-    };
-    const std::vector<Point>& points = other.Flattened();
-    if (points == Flattened() || !std::ranges::all_of(points, may_be_inside))
-        return false;
-    for (size_t i = 1; i < points.size() && !any_inside; ++i) { // all corners touch it
-        if (!may_be_inside((points[i - 1] + points[i]) * 0.5))
+    bool Surrounds(Candidate& other)
+    {
+        if (!contour_.closed || !IsBoxAround(other.contour_.outlineBounds))
             return false;
+        if (!area_)
+            area_.emplace(Flattened());
+        bool any_inside = false;
+        const auto may_be_inside = [&](Point point) {
+            const bool inside = area_->Contains(point);
+            if ((inside && any_inside) || area_->Touches(point))
+                return true;
+            any_inside |= inside;
+            return inside;
+        };
+        const std::vector<Point>& points = other.Flattened();
+        if (points == Flattened() || !std::ranges::all_of(points, may_be_inside))
+            return false;
+        for (size_t i = 1; i < points.size() && !any_inside; ++i) { // all corners touch it
+            if (!may_be_inside((points[i - 1] + points[i]) * 0.5))
+                return false;
+        }
+        return any_inside;
     }
-    return any_inside;
-}
 
-// Where both boxes are nearly the same, only the points can tell.
-bool NestingCandidate::IsBoxAround(const Bounds& other) const
-{
-    const Bounds& box = contour_.outlineBounds;
-    return Grown(box, TouchDistance).Contains(other) ||
-           std::max({std::abs(box.left - other.left), std::abs(box.top - other.top), std::abs(box.right - other.right),
-                     std::abs(box.bottom - other.bottom)}) <= SharedBoxTolerance;
-}
+private:
+    // Where both boxes are nearly the same, only the points can tell.
+    bool IsBoxAround(const Bounds& other) const
+    {
+        const Bounds& box = contour_.outlineBounds;
+        return Grown(box, TouchDistance).Contains(other) ||
+               std::max({std::abs(box.left - other.left), std::abs(box.top - other.top),
+                         std::abs(box.right - other.right), std::abs(box.bottom - other.bottom)}) <= SharedBoxTolerance;
+    }
 
-const std::vector<Point>& NestingCandidate::Flattened()
-{
-    if (flattened_.empty())
-        contour_.FlattenByLength(flattened_, FlatteningStep);
-    return flattened_;
-}
+    const std::vector<Point>& Flattened()
+    {
+        if (flattened_.empty())
+            contour_.FlattenByLength(flattened_, FlatteningStep);
+        return flattened_;
+    }
+
+    const CVX_VornSubpath& contour_;
+    std::vector<Point> flattened_;
+    std::optional<Area> area_;
+};
+
+} // namespace
 
 bool CVX_VornSubpath::ContainsSubpath(CVX_VornSubpath& other) const
 {
-    NestingCandidate inner(other);
-    if (!NestingCandidate(*this).Contains(inner))
+    Candidate inner(other);
+    if (!Candidate(*this).Surrounds(inner))
         return false;
     other.nestingRole = NestingRole::Inner;
     return true;
@@ -150,18 +148,26 @@ bool CVX_VornSubpath::ContainsSubpath(CVX_VornSubpath& other) const
 
 std::vector<std::optional<size_t>> FindContoursAround(const std::vector<const CVX_VornSubpath*>& contours)
 {
-    std::vector<NestingCandidate> candidates;
+    std::vector<Candidate> candidates;
     candidates.reserve(contours.size());
-    std::vector<size_t> closed; // the smallest first
-    std::vector<double> sizes(contours.size());
+    std::vector<float> sizes(contours.size()); // so precise that rounding makes no difference
+    std::vector<size_t> closed;
     for (size_t i = 0; i < contours.size(); ++i) {
         candidates.emplace_back(*contours[i]);
         if (!contours[i]->closed)
             continue;
         closed.push_back(i);
-        sizes[i] = GetSize(*contours[i]);
+        sizes[i] = static_cast<float>(GetSize(*contours[i]));
     }
-    std::ranges::stable_sort(closed, {}, [&](size_t i) { return sizes[i]; });
+    std::ranges::stable_sort(closed, {}, [&](size_t i) {
+        return std::tuple(sizes[i], contours[i]->outlineBounds.left, contours[i]->outlineBounds.top);
+    });
+    const auto are_equal = [&](size_t a, size_t b) {
+        return std::ranges::equal(contours[a]->Points(), contours[b]->Points(), {}, &CVX_VornPathPoint::Position,
+                                  &CVX_VornPathPoint::Position);
+    };
+    closed.erase(std::ranges::unique(closed, are_equal).begin(), closed.end()); // the first stands for them
+    std::ranges::sort(closed, {}, [&](size_t i) { return std::pair(sizes[i], i); });
     std::vector<BoxTree::Item> boxes;
     for (size_t rank = 0; rank < closed.size(); ++rank)
         boxes.push_back({Grown(contours[closed[rank]]->outlineBounds, TouchDistance), rank});
@@ -173,7 +179,7 @@ std::vector<std::optional<size_t>> FindContoursAround(const std::vector<const CV
         if (!contours[i]->FirstPoint())
             continue;
         by_place.FindOverlapping(Bounds::Of(contours[i]->FirstPoint()->Position()), ranks);
-        std::ranges::sort(ranks);
+        std::ranges::sort(ranks); // the smallest first
         const auto found = std::ranges::find_if(ranks, [&](size_t rank) {
             return sizes[closed[rank]] > sizes[i] && candidates[closed[rank]].Surrounds(candidates[i]);
         });
@@ -185,28 +191,9 @@ std::vector<std::optional<size_t>> FindContoursAround(const std::vector<const CV
 
 void ClassifyNesting(const std::vector<CVX_VornSubpath*>& subpaths)
 {
-    if (subpaths.size() == 1) {
-        subpaths.front()->nestingRole = NestingRole::Only;
-        return;
-    }
-    // From left to right, so that each contour meets only those that begin between its own sides.
-    std::vector<CVX_VornSubpath*> sorted = subpaths;
-    const auto left = [](const CVX_VornSubpath* subpath) { return subpath->outlineBounds.left; };
-    std::ranges::stable_sort(sorted, {}, left);
-    std::vector<NestingCandidate> candidates;
-    candidates.reserve(sorted.size());
-    for (CVX_VornSubpath* subpath : sorted) {
-        subpath->nestingRole = NestingRole::Outer;
-        candidates.emplace_back(*subpath);
-    }
-    for (size_t outer = 0; outer < sorted.size(); ++outer) {
-        if (sorted[outer]->nestingRole == NestingRole::Inner)
-            continue; // what lies in it lies in the one around it too
-        const Bounds& box = sorted[outer]->outlineBounds;
-        size_t i = std::ranges::lower_bound(sorted, box.left - SharedBoxTolerance, {}, left) - sorted.begin();
-        for (; i < sorted.size() && left(sorted[i]) <= box.right + SharedBoxTolerance; ++i) {
-            if (i != outer && sorted[i]->nestingRole != NestingRole::Inner && candidates[outer].Contains(candidates[i]))
-                sorted[i]->nestingRole = NestingRole::Inner;
-        }
-    }
+    const std::vector<std::optional<size_t>> around = FindContoursAround({subpaths.begin(), subpaths.end()});
+    for (size_t i = 0; i < subpaths.size(); ++i)
+        subpaths[i]->nestingRole = subpaths.size() == 1 ? NestingRole::Only
+                                   : around[i]          ? NestingRole::Inner
+                                                        : NestingRole::Outer;
 }

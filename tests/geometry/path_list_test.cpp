@@ -1,3 +1,4 @@
+#include "geometry/nesting.h"
 #include "geometry/path_list.h"
 #include "geometry/units.h"
 
@@ -132,21 +133,29 @@ TEST(PathList, HolesAndIslandsAreInner)
 
 TEST(PathList, NestingAgreesWithEveryPair)
 {
-    // Rings, and rings in rings, side by side in no order
+    // Rings, rings in rings and squares around them, side by side in no order, many of them twice
     CVX_VornPathList list;
-    for (int i = 0; i < 120; ++i) {
-        const double x = i * 37 % 40 * 50, y = i / 40 * 30, size = 10 + i * 53 % 90;
-        list.AddEllipse({x - size, y - size, x + size, y + size / 2});
+    for (int i = 0; i < 180; ++i) {
+        const double x = i * 37 % 40 * 50, y = i / 40 * 30, size = 10 + i % 120 * 53 % 90;
+        const Bounds box = {x - size, y - size, x + size, y + size / 2};
+        i % 3 ? list.AddEllipse(box) : list.AddRectangle(box);
     }
     list.ClassifyNesting();
     const std::vector<NestingRole> roles = Roles(list);
+    std::vector<const CVX_VornSubpath*> contours;
+    for (const auto& contour : list.Subpaths())
+        contours.push_back(contour.get());
+    const auto around = FindContoursAround(contours);
+    const auto contains = [&](size_t outer, size_t inner) {
+        return outer != inner && list.Subpaths()[outer]->ContainsSubpath(*list.Subpaths()[inner]);
+    };
     int inner = 0;
     for (size_t i = 0; i < roles.size(); ++i) {
-        bool contained = false;
-        for (size_t k = 0; k < roles.size() && !contained; ++k)
-            contained = k != i && list.Subpaths()[k]->ContainsSubpath(*list.Subpaths()[i]);
-        EXPECT_EQ(roles[i] == NestingRole::Inner, contained) << i;
-        inner += contained;
+        EXPECT_EQ(roles[i] == NestingRole::Inner, around[i].has_value()) << i;
+        inner += around[i].has_value();
+        EXPECT_TRUE(!around[i] || contains(*around[i], i)) << i;
+        for (size_t k = 0; k < roles.size(); ++k)
+            EXPECT_FALSE(contains(k, i) && (!around[i] || contains(*around[i], k))) << k << " lies closer around " << i;
     }
     EXPECT_GT(inner, 10);
 }

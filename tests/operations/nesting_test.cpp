@@ -138,12 +138,14 @@ TEST_F(Nesting, WhatLiesInAnOutlineMovesWithIt)
     CVX_VornObject& part =
         Add(folder, MakeLine({{20, 20}, {21, 20}, {21, 23}, {24, 23}, {24, 24}, {20, 24}}, Ending::Close));
     CVX_VornObject& copy = Add(folder, part.Clone()); // to be spread out
+    const CVX_VornObject& hole_of_copy = Add(folder, hole.Clone());
     for (const bool ungroup : {false, true}) {
         const Point in_part = hole.GetBounds().Center() - part.GetBounds().Center();
         EXPECT_EQ(Run({.Ungroup = ungroup, .AreaWidth = 9, .AreaHeight = 9}), 0);
         EXPECT_LT(part.GetLeft(), 9);
         EXPECT_NEAR(Length(hole.GetBounds().Center() - part.GetBounds().Center()), Length(in_part), 0.001);
         EXPECT_TRUE(hole.GetBounds().Contains(in_hole.GetBounds()));
+        EXPECT_TRUE(copy.GetBounds().Contains(hole_of_copy.GetBounds()));
         ExpectApart({&part, &in_bay, &copy}, 0.1);
     }
 }

@@ -10,8 +10,6 @@
 #include "geometry/box_tree.h"
 #include "geometry/nesting.h"
 
-#include <unordered_map>
-
 namespace {
 
 using Entry = CVX_VornCutObjectSorterEntry;
@@ -42,128 +40,58 @@ Point StartOf(const Entry& entry)
     return entry.IsCompound() ? StartOf(*entry.children.front()) : entry.start;
 }
 
-// Moves entries into those that contain them: contours by their outlines, compounds by their boxes. One after the other
-// each sinks into the first that contains it, level by level, and there takes in those that it contains itself.
-class Nesting {
-public:
-    Nesting(const Entries& entries, bool contours_too)
-        : entries_(entries), contours_too_(contours_too), parents_(entries.size(), top), around_(entries.size(), top),
-          holds_earlier_(entries.size())
-    {
-    }
-
-    Entries Nest()
-    {
-        // Whatever lies inside an entry starts in its box, which spares asking each about all others.
-        std::vector<BoxTree::Item> boxes, starts;
-        for (size_t index = 0; index < entries_.size(); ++index) {
-            const Entry& entry = *entries_[index];
-            if (entry.IsCompound() || entry.closed)
-                boxes.push_back({GetReach(index), index});
-            starts.push_back({Bounds::Of(StartOf(entry)), index});
-        }
-        const BoxTree by_box(boxes), by_start(starts);
-        for (size_t index = 0; index < entries_.size(); ++index) {
-            Sink(index, starts[index].box, by_box);
-            if (holds_earlier_[index])
-                TakeIn(index, by_start);
-        }
-
-        Entries outermost;
-        for (size_t index = 0; index < entries_.size(); ++index) {
-            Entry* parent = parents_[index] == top ? nullptr : entries_[parents_[index]];
-            (parent ? parent->children : outermost).push_back(entries_[index]);
-            entries_[index]->inner = parent && !parent->IsCompound();
-        }
-        return outermost;
-    }
-
-private:
-    static constexpr size_t top = SIZE_MAX;
-
-    Bounds GetReach(size_t index) const { return Grown(entries_[index]->bounds, 0.1); } // of what may touch it
-
-    void Sink(size_t index, const Bounds& start, const BoxTree& by_box)
-    {
-        by_box.FindOverlapping(start, found_);
-        for (const size_t other : found_)
-            holds_earlier_[other] = holds_earlier_[other] || other > index;
-        std::erase_if(found_, [index](size_t other) { return other >= index; });
-        if (SinkAtOnce(index))
-            return;
-        std::ranges::sort(found_, {}, [this](size_t other) { return std::pair(parents_[other], other); });
-        for (size_t& parent = parents_[index];;) {
-            const auto level =
-                std::ranges::equal_range(found_, parent, {}, [this](size_t other) { return parents_[other]; });
-            const auto around = std::ranges::find_if(level, [&](size_t other) { return Contains(other, index); });
-            if (around == level.end())
-                return;
-            parent = *around;
-        }
-    }
-
-    // Into the smallest that contains it: what contains that one needs no question. Only where others contain it as
-    // well do the levels decide.
-    bool SinkAtOnce(size_t index)
-    {
-        const auto is_larger = [this](size_t a, size_t b) {
-            const Bounds &of_a = entries_[a]->bounds, &of_b = entries_[b]->bounds;
-            return of_a.Width() * of_a.Height() > of_b.Width() * of_b.Height();
-        };
-        std::ranges::make_heap(found_, is_larger);
-        auto rest = found_.end();
-        for (; rest != found_.begin(); --rest) {
-            if (Contains(found_.front(), index))
-                break;
-            std::ranges::pop_heap(found_.begin(), rest, is_larger);
-        }
-        if (rest == found_.begin())
-            return true;
-        const size_t smallest = found_.front();
-        for (size_t outer = smallest; outer != top; outer = parents_[outer])
-            around_[outer] = index;
-        const auto is_another = [&](size_t other) { return around_[other] != index && Contains(other, index); };
-        if (std::any_of(found_.begin(), rest, is_another))
-            return false;
-        parents_[index] = smallest;
-        return true;
-    }
-
-    void TakeIn(size_t index, const BoxTree& by_start)
-    {
-        by_start.FindOverlapping(GetReach(index), found_);
-        for (const size_t other : found_) {
-            if (other < index && parents_[other] == parents_[index] && Contains(index, other))
-                parents_[other] = index;
-        }
-    }
-
-    bool Contains(size_t outer, size_t inner)
-    {
-        const Entry &a = *entries_[outer], &b = *entries_[inner];
-        if (a.IsCompound())
-            return (b.IsCompound() || contours_too_) && a.bounds.Contains(b.bounds);
-        if (!contours_too_ || !a.subpath || !b.subpath)
-            return false;
-        NestingCandidate& around = outlines_.try_emplace(outer, *a.subpath).first->second;
-        NestingCandidate inside(*b.subpath);
-        const auto known = outlines_.find(inner);
-        return around.Surrounds(known != outlines_.end() ? known->second : inside);
-    }
-
-    const Entries& entries_;
-    const bool contours_too_;
-    std::vector<size_t> parents_;
-    std::vector<size_t> around_;                            // the last entry that each is known to contain
-    std::vector<bool> holds_earlier_;                       // an entry before it starts in its box
-    std::unordered_map<size_t, NestingCandidate> outlines_; // of those that were asked what they contain
-    std::vector<size_t> found_;
-};
-
-void Nest(Entries& entries, bool contours_too)
+void MoveIntoParents(Entries& entries, const std::vector<Entry*>& parents)
 {
-    if (entries.size() > 1)
-        entries = Nesting(entries, contours_too).Nest();
+    const Entries all = std::exchange(entries, {});
+    for (size_t i = 0; i < all.size(); ++i)
+        (parents[i] ? parents[i]->children : entries).push_back(all[i]);
+}
+
+// Moves each contour into the smallest one around it.
+void NestContours(Entries& entries)
+{
+    static const CVX_VornSubpath none; // of a picture
+    std::vector<const CVX_VornSubpath*> contours;
+    for (const Entry* entry : entries)
+        contours.push_back(entry->subpath ? entry->subpath : &none);
+    const std::vector<std::optional<size_t>> around = FindContoursAround(contours);
+    std::vector<Entry*> parents(entries.size());
+    for (size_t i = 0; i < entries.size(); ++i) {
+        parents[i] = around[i] ? entries[*around[i]] : nullptr;
+        entries[i]->inner = parents[i] != nullptr;
+    }
+    MoveIntoParents(entries, parents);
+}
+
+// Moves each compound into the first whose box holds its own, there into the first again, and so on. Of equal boxes the
+// first holds the others.
+void NestCompounds(Entries& entries)
+{
+    std::vector<BoxTree::Item> boxes;
+    for (size_t i = 0; i < entries.size(); ++i) {
+        if (entries[i]->IsCompound())
+            boxes.push_back({entries[i]->bounds, i});
+    }
+    const BoxTree by_place(boxes);
+    std::ranges::stable_sort(boxes, std::greater(),
+                             [](const BoxTree::Item& item) { return item.box.Width() + item.box.Height(); });
+    std::vector<Entry*> parents(entries.size());
+    std::vector<size_t> around;
+    for (const auto& [box, index] : boxes) {
+        by_place.FindOverlapping(Bounds::Of({box.left, box.top}), around);
+        std::erase_if(around, [&](size_t other) {
+            const Bounds& outer = entries[other]->bounds;
+            return !outer.Contains(box) || (outer == box && other >= index);
+        });
+        std::ranges::sort(around);
+        const auto is_next = [&](size_t other) { return parents[other] == parents[index]; };
+        for (auto next = around.begin(); next != around.end();) {
+            next = std::ranges::find_if(around, is_next);
+            if (next != around.end())
+                parents[index] = entries[*next];
+        }
+    }
+    MoveIntoParents(entries, parents);
 }
 
 void AppendInCutOrder(const Entries& entries, std::vector<const Entry*>& out)
@@ -259,8 +187,10 @@ void CVX_VornCutObjectSorter::Sort(SortMode mode, SortFlags flags)
             AddObject(*object, nullptr);
     }
     for (Entries& list : lists_) {
-        if (flags_.Has(SortFlag::InnerFirst | SortFlag::KeepCompound))
-            Nest(list, flags_.Has(SortFlag::InnerFirst));
+        if (flags_.Has(SortFlag::KeepCompound))
+            NestCompounds(list);
+        else if (flags_.Has(SortFlag::InnerFirst))
+            NestContours(list);
         OrderList(list);
     }
 }
@@ -286,7 +216,6 @@ void CVX_VornCutObjectSorter::AddObject(CVX_VornObject& object, const CVX_VornCu
         like.action = CutAction::Engrave;
         like.subpath = outline.empty() ? nullptr : outline.front().get();
         like.bounds = object.GetBounds();
-        like.closed = like.subpath && like.subpath->closed;
         const CVX_VornPathPoint* first = like.subpath ? like.subpath->FirstPoint() : nullptr;
         like.start = first ? first->Position() : Point{like.bounds.left, like.bounds.top};
         return lists_[MainList].push_back(&entries_.emplace_back(like));
@@ -314,11 +243,10 @@ void CVX_VornCutObjectSorter::AddObject(CVX_VornObject& object, const CVX_VornCu
         like.subpath = contour;
         like.bounds = contour->outlineBounds;
         like.start = contour->FirstPoint()->Position();
-        like.closed = contour->closed;
         target.push_back(&entries_.emplace_back(like));
     }
     if (compound && flags_.Has(SortFlag::InnerFirst))
-        Nest(target, true);
+        NestContours(target);
 }
 
 CVX_VornCutObjectSorter::List CVX_VornCutObjectSorter::GetList(CutAction action) const

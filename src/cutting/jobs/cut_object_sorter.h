@@ -43,8 +43,7 @@ struct CVX_VornCutObjectSorterEntry {
     int32_t tool = 0;
     int32_t order = 0; // of the object on its page
     Bounds bounds;
-    Point start; // of the contour
-    bool closed = false;
+    Point start;        // of the contour
     bool inner = false; // it lies inside another contour
 };
 

@@ -175,14 +175,14 @@ bool HasWindingRule(const CVX_VornObject& object)
     return rule == FillRule::Winding;
 }
 
-// Contours that overlap count once. Those inside others are holes, whichever way they turn.
+// Contours that overlap count once. Those inside others are holes, whichever way they turn, and so are those that reach
+// across others which turn the other way.
 Paths UniteContours(CVX_VornObject& object, CVX_ClipParams params, const Paths& all)
 {
     if (all.size() < 2 || HasWindingRule(object))
         return Simplify(all);
     params.SkipInnerSubpaths = true;
-    const Paths outer = ObjectToPolygons(object, params).closed;
-    Paths inner;
+    Paths outer = ObjectToPolygons(object, params).closed, inner;
     auto next = outer.begin();
     for (const ClipperLib::Path& polygon : all) {
         if (next != outer.end() && polygon == *next)
@@ -190,6 +190,9 @@ Paths UniteContours(CVX_VornObject& object, CVX_ClipParams params, const Paths& 
         else
             inner.push_back(polygon);
     }
+    const auto backward = std::ranges::partition(outer, Orientation);
+    Append(Simplify({backward.begin(), backward.end()}, pftNonZero), inner);
+    outer.erase(backward.begin(), backward.end());
     return ClipPolygons(ctXor, {Simplify(outer, pftNonZero), {}}, inner).closed;
 }
 

@@ -17,6 +17,7 @@
 #include "platform/system/cancel.h"
 #include "platform/system/parallel.h"
 
+#include <map>
 #include <numeric>
 #include <unordered_set>
 
@@ -219,9 +220,8 @@ void CVX_VornObjectUtilsNest::CollectParts(CVX_VornObject& object, CVX_VornObjec
         parts_.push_back({{{&object, &leaf}}, std::move(copy)});
 }
 
-// What lies in a cut outline goes with the smallest one around it, and so does an outline in a picture that bleeds
-// beyond it. Parts of one object may lie in several.
-void CVX_VornObjectUtilsNest::JoinNestedParts()
+// The parts around each, by their places. Without any around one of its contours a part has none.
+std::vector<std::vector<size_t>> CVX_VornObjectUtilsNest::FindHolders() const
 {
     std::vector<const CVX_VornSubpath*> contours;
     std::vector<size_t> owners;
@@ -243,16 +243,39 @@ void CVX_VornObjectUtilsNest::JoinNestedParts()
     }
 
     const std::vector<std::optional<size_t>> around = FindContoursAround(contours);
-    std::vector<std::optional<size_t>> holders(inner_count);
+    std::vector<std::vector<size_t>> holders(parts_.size());
     std::vector<bool> is_free(parts_.size());
     for (size_t i = 0; i < inner_count; ++i) {
-        for (std::optional<size_t> outer = around[i]; outer && !holders[i]; outer = around[*outer]) {
-            const size_t other = owners[*outer];
-            if (other != owners[i] && (parts_[other].is_cut || parts_[owners[i]].is_cut))
-                holders[i] = other;
-        }
-        if (!holders[i])
-            is_free[owners[i]] = true;
+        const size_t part = owners[i];
+        const auto may_hold_it = [&](size_t other) {
+            return other != part && (parts_[other].is_cut || parts_[part].is_cut);
+        };
+        std::optional<size_t> outer = around[i];
+        while (outer && !may_hold_it(owners[*outer]))
+            outer = around[*outer];
+        if (outer)
+            holders[part].push_back(owners[*outer]);
+        else
+            is_free[part] = true;
+    }
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        if (is_free[i])
+            holders[i].clear();
+    }
+    return holders;
+}
+
+// What lies in a cut outline goes with the smallest one around it, and so does an outline in a picture that bleeds
+// beyond it. Of copies that lie on each other, each goes with its own.
+void CVX_VornObjectUtilsNest::JoinNestedParts()
+{
+    std::map<std::array<double, 5>, std::vector<size_t>> copies;
+    std::vector<std::pair<const std::vector<size_t>*, size_t>> places; // among those
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        const auto& [left, top, right, bottom] = parts_[i].copy->GetBounds();
+        std::vector<size_t>& equal = copies[{left, top, right, bottom, double(parts_[i].copy->CountPoints(false))}];
+        places.emplace_back(&equal, equal.size());
+        equal.push_back(i);
     }
 
     std::vector<size_t> leaders(parts_.size());
@@ -262,9 +285,12 @@ void CVX_VornObjectUtilsNest::JoinNestedParts()
             part = leaders[part];
         return part;
     };
-    for (size_t i = 0; i < inner_count; ++i) {
-        if (!is_free[owners[i]])
-            leaders[find_leader(owners[i])] = find_leader(*holders[i]);
+    const std::vector<std::vector<size_t>> holders = FindHolders();
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        for (const size_t holder : holders[i]) {
+            const std::vector<size_t>& equal = *places[holder].first;
+            leaders[find_leader(i)] = find_leader(equal[std::min(places[i].second, equal.size() - 1)]);
+        }
     }
     for (size_t i = 0; i < parts_.size(); ++i) {
         const size_t leader = find_leader(i);

@@ -37,6 +37,7 @@ public:
 private:
     struct Part;
     void CollectParts(CVX_VornObject& object, CVX_VornObject& leaf, const CVX_NestSettings& settings);
+    std::vector<std::vector<size_t>> FindHolders() const;
     void JoinNestedParts();
 
     std::vector<Part> parts_;

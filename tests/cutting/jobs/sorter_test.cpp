@@ -13,31 +13,20 @@ using Contours = std::vector<const CVX_VornSubpath*>;
 // The same order, found the slow and plain way: by asking each contour about all others
 struct PlainSorter {
     struct Node {
-        CVX_VornSubpath* contour;
+        const CVX_VornSubpath* contour;
         std::list<Node> inside = {};
         Point Start() const { return contour->FirstPoint()->Position(); }
     };
 
-    static bool Surrounds(const CVX_VornSubpath& outer, const CVX_VornSubpath& inner)
+    static std::list<Node> Nest(const Contours& contours, const std::vector<std::optional<size_t>>& around,
+                                std::optional<size_t> parent = std::nullopt)
     {
-        NestingCandidate candidate(inner);
-        return NestingCandidate(outer).Surrounds(candidate);
-    }
-
-    static void Insert(std::list<Node>& nodes, CVX_VornSubpath* contour)
-    {
-        for (Node& node : nodes) {
-            if (Surrounds(*node.contour, *contour))
-                return Insert(node.inside, contour);
+        std::list<Node> nodes;
+        for (size_t i = 0; i < contours.size(); ++i) {
+            if (around[i] == parent)
+                nodes.push_back({contours[i], Nest(contours, around, i)});
         }
-        Node added = {contour};
-        for (auto node = nodes.begin(); node != nodes.end();) {
-            const auto next = std::next(node);
-            if (Surrounds(*contour, *node->contour))
-                added.inside.splice(added.inside.end(), nodes, node);
-            node = next;
-        }
-        nodes.push_back(std::move(added));
+        return nodes;
     }
 
     const Node* PickFirst(const std::list<Node>& nodes, const Bounds& window) const
@@ -118,11 +107,12 @@ TEST_F(Sorter, SweepsAsThePlainSearchDoes)
     Scatter(root, 300);
     ObjectLinks objects;
     root.CollectCuttable(objects);
-    std::list<PlainSorter::Node> nodes;
+    Contours contours;
     for (CVX_VornObject* object : objects) {
         for (const auto& contour : object->Path().Subpaths())
-            PlainSorter::Insert(nodes, contour.get());
+            contours.push_back(contour.get());
     }
+    const std::list<PlainSorter::Node> nodes = PlainSorter::Nest(contours, FindContoursAround(contours));
     ASSERT_LT(nodes.size(), 250u);
 
     CVX_VornCutObjectSorter sorter(project, *cutter);

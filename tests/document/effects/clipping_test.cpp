@@ -138,6 +138,13 @@ TEST(Clipping, RepeatedContoursAndBlackouts)
     EXPECT_NEAR(AreaOf(UnionObjectList({ring.get(), other.get()})->Path()), 4, 0.001); // though both turn the same way
     ring->SetStyle(ObjectStyle::Blackout, true);
     EXPECT_NEAR(AreaOf(UnionObjectList({ring.get(), other.get()})->Path()), 5, 0.001);
+
+    const auto strokes = MakeRectangle(0, 0, 4, 4); // of a letter, with a hole that lies in neither
+    strokes->Path().AddRectangle({2 * K, 0, 6 * K, 4 * K});
+    strokes->Path().AddRectangle({1 * K, 1 * K, 5 * K, 2 * K});
+    strokes->Path().Subpaths().back()->Reverse();
+    const auto far = MakeRectangle(9, 0, 1, 1);
+    EXPECT_NEAR(AreaOf(UnionObjectList({strokes.get(), far.get()})->Path()), 24 - 4 + 1, 0.001);
 }
 
 TEST(Clipping, UnitesTheContoursOfAShape)
