@@ -1,13 +1,95 @@
 #include "operations/seen_paths.h"
 
 #include "document/effects/clipping.h"
+#include "document/objects/drawing.h"
 #include "document/objects/object_tree.h"
 #include "operations/results.h"
 #include "operations/tracing/picture_outlines.h"
 
-#include <utility>
+#include <ranges>
 
 namespace {
+
+bool Clips(const CVX_VornObject& object)
+{
+    return object.IsContainer() && object.GetClipMode() != ClipMode::None && !object.Children().empty();
+}
+
+bool IsBlack(const CVX_VornObject& object)
+{
+    const auto color = ValueOf(object, &CVX_VornObject::GetFillColor);
+    return ValueOf(object, &CVX_VornObject::GetFillType) == FillType::Color &&
+           ValueOf(object, &CVX_VornObject::GetFillOpacity) > 0.99 &&
+           GetBrightness(color.red, color.green, color.blue) < 0.01;
+}
+
+// What isn't hidden wholly. None when pictures or more than hairlines have a part in it.
+ShapePtr MakeMaskOutline(const ObjectLinks& members)
+{
+    const auto has_outline = [](const CVX_VornObject* member) {
+        return member->HasFill() && (!member->HasStroke() || ValueOf(*member, &CVX_VornObject::GetStrokeWidth) <= 1);
+    };
+    if (members.empty() || !std::ranges::all_of(members, has_outline))
+        return nullptr;
+    auto area = std::make_unique<CVX_VornObjectShape>();
+    for (CVX_VornObject* member : members) {
+        const ClipOperation way = IsBlack(*member) ? ClipOperation::SecondMinusFirst : ClipOperation::Union;
+        area = ClipObjectPair(*member, *area, way, {.FitCurves = false});
+        if (!area)
+            return nullptr;
+        area->SetFillType(FillType::Color);
+    }
+    return area;
+}
+
+// What a group that clips or masks lets through: the outline of its last child
+class Frame {
+public:
+    explicit Frame(const CVX_VornObject& group)
+    {
+        CVX_VornObject& cover = *group.Children().back();
+        const ObjectLinks members = GetSeenPaths(cover, clipped_);
+        if (group.GetClipMode() == ClipMode::Mask)
+            made_ = IsMereLook(cover) ? nullptr : MakeMaskOutline(members); // the former is the opacity of the group
+        else if (members.size() != 1)
+            made_ = members.empty() ? std::make_unique<CVX_VornObjectShape>() : UnionObjectList(members, AsFilled);
+        outline_ = made_ || group.GetClipMode() == ClipMode::Mask ? made_.get() : members.front();
+    }
+
+    bool HidesNothing() const { return !outline_; }
+
+    // None when the shape lies inside. A part has nothing of the frame's look.
+    ShapePtr Clip(CVX_VornObject& shape, ClipOperation way, const CVX_ClipParams& params) const
+    {
+        if (!outline_ || (IsRectangle() && GetBox(*outline_).Contains(GetBox(shape))))
+            return nullptr;
+        auto part = std::make_unique<CVX_VornObjectShape>();
+        if (const ShapePtr clipped = ClipObjectPair(*outline_, shape, way, params))
+            AppendShownContours(*clipped, part->Path());
+        return part;
+    }
+
+    static constexpr CVX_ClipParams AsFilled = {.CloseFilled = true};
+
+private:
+    static const Bounds& GetBox(const CVX_VornObject& object) { return object.GetEffectivePath().outlineBounds; }
+
+    bool IsRectangle() const
+    {
+        const auto& contours = outline_->GetEffectivePath().Subpaths();
+        const Bounds& box = GetBox(*outline_);
+        const auto is_corner = [&box](const CVX_VornPathPoint* point) {
+            const Point at = point->Position();
+            return (at.x == box.left || at.x == box.right) && (at.y == box.top || at.y == box.bottom);
+        };
+        return contours.size() == 1 && contours[0]->Points().size() >= 4 && contours[0]->Points().size() <= 5 &&
+               std::ranges::all_of(contours[0]->Points(), is_corner);
+    }
+
+    std::vector<ObjectPtr> clipped_;
+    ShapePtr made_;
+    CVX_VornObject* outline_; // none lets everything through
+};
 
 class Seen {
 public:
@@ -50,30 +132,26 @@ private:
 
     void AppendClipped(const CVX_VornObject& group, ObjectLinks paths)
     {
-        CVX_VornObject& cover = *group.Children().back();
-        const ObjectLinks frame = CollectPathBearingObjects(cover);
+        const CVX_VornObject& cover = *group.Children().back();
         std::erase_if(paths, [&](const CVX_VornObject* path) {
             return path->GetType() == CVX_VornObjectType::Image || IsIn(path, cover);
         });
-        if (frame.empty() || IsMereLook(cover)) // a picture that masks, or the opacity of the group
+        const Frame frame(group);
+        if (frame.HidesNothing())
             return Append(paths, &group);
         ObjectLinks seen;
         Seen members(seen, made_);
         members.Append(paths, &group);
         members.AppendPictures(group);
-
-        constexpr CVX_ClipParams as_filled = {.CloseFilled = true};
-        const ShapePtr united = frame.size() > 1 ? UnionObjectList(frame, as_filled) : nullptr;
-        const std::vector<ShapePtr> parts =
-            ClipEach(united ? *united : *frame.front(), seen, ClipOperation::Intersection, as_filled);
-        for (size_t i = 0; i < parts.size(); i++) {
-            if (!parts[i] || !HasContours(*parts[i]))
-                continue;
-            auto part = std::make_unique<CVX_VornObjectShape>(); // with nothing of the frame's look
-            AppendShownContours(*parts[i], part->Path());
-            PassOnProperties(*seen[i], *part, CopyLookAndName);
-            part->order = seen[i]->order;
-            out_.push_back(made_.emplace_back(std::move(part)).get());
+        for (CVX_VornObject* path : seen) {
+            ShapePtr part = frame.Clip(*path, ClipOperation::Intersection, Frame::AsFilled);
+            if (!part) {
+                out_.push_back(path);
+            } else if (HasContours(*part)) {
+                PassOnProperties(*path, *part, CopyLookAndName);
+                part->order = path->order;
+                out_.push_back(made_.emplace_back(std::move(part)).get());
+            }
         }
     }
 
@@ -97,6 +175,79 @@ private:
     ObjectLinks& out_;
     std::vector<ObjectPtr>& made_;
 };
+
+// Pictures, and shapes that are only printed
+bool IsPrintedOnly(const CVX_VornObject& object)
+{
+    return object.IsPrintable() && !object.CanBeCut() &&
+           (object.GetType() == CVX_VornObjectType::Image || object.CountPoints(true) > 0);
+}
+
+// What a container shows, without the child that clips or masks the others
+ObjectLinks GetMembers(const CVX_VornObject& object)
+{
+    ObjectLinks members = ChildrenOf(object);
+    if (Clips(object))
+        members.pop_back();
+    return members;
+}
+
+bool HasPrintedOnly(const CVX_VornObject& object)
+{
+    if (!object.HasChildGeometry())
+        return IsPrintedOnly(object);
+    return std::ranges::any_of(GetMembers(object),
+                               [](const CVX_VornObject* member) { return HasPrintedOnly(*member); });
+}
+
+// Removes all others, but for what covers them.
+void KeepPrintedOnly(CVX_VornObject& object)
+{
+    for (CVX_VornObject* member : GetMembers(object)) {
+        if (!HasPrintedOnly(*member))
+            object.RemoveChild(member);
+        else if (member->HasChildGeometry())
+            KeepPrintedOnly(*member);
+    }
+}
+
+// Of a copy that lies nowhere
+void AppendParts(CVX_VornObject& group, ObjectLinks& out, std::vector<ObjectPtr>& owned)
+{
+    ObjectLinks members, shapes;
+    for (CVX_VornObject* member : GetMembers(group))
+        member->CollectCuttable(members);
+    for (CVX_VornObject* member : members) {
+        if (Clips(*member))
+            AppendParts(*member, shapes, owned);
+        else
+            shapes.push_back(member);
+    }
+    if (!shapes.empty()) {
+        const Frame frame(group);
+        for (CVX_VornObject*& shape : shapes) {
+            const bool is_filled = shape->HasFill();
+            ShapePtr part =
+                frame.Clip(*shape, is_filled ? ClipOperation::Intersection : ClipOperation::SecondOutlineInFirst, {});
+            if (!part)
+                continue;
+            shape->CopyToolSettingsTo(*part); // the preset may have a say in what is drawn, the object the last word
+            PassOnProperties(*shape, *part, CopyFill | CopyStroke);
+            part->name = shape->name;
+            shape = owned.emplace_back(std::move(part)).get();
+        }
+        std::erase_if(shapes, [](const CVX_VornObject* shape) { return !shape->CanBeCut(); });
+    }
+    out.insert(out.end(), shapes.begin(), shapes.end());
+}
+
+ObjectPtr CopyOntoPage(const CVX_VornObject& object)
+{
+    ObjectPtr copy = object.Clone();
+    copy->TransformGeometry(object.GetAncestorMatrix(), StoreMatrix);
+    copy->CommitTopLevel(0);
+    return copy;
+}
 
 } // namespace
 
@@ -131,4 +282,19 @@ ObjectLinks GetSeenPaths(const ObjectLinks& objects, std::vector<ObjectPtr>& mad
         paths.insert(paths.end(), seen.begin(), seen.end());
     }
     return paths;
+}
+
+void AppendSeenParts(CVX_VornObject& group, ObjectLinks& out, std::vector<ObjectPtr>& owned)
+{
+    const size_t first = out.size();
+    CVX_VornObject& copy = *owned.emplace_back(CopyOntoPage(group));
+    AppendParts(copy, out, owned);
+    if (HasPrintedOnly(copy)) {
+        CVX_VornObject* printed = out.emplace_back(owned.emplace_back(CopyOntoPage(group)).get());
+        KeepPrintedOnly(*printed);
+    }
+    for (CVX_VornObject* part : out | std::views::drop(first)) {
+        part->SetSelected(group.IsSelected(), false);
+        part->order = group.order;
+    }
 }

@@ -139,6 +139,21 @@ TEST_F(Booleans, OfAClippedGroupOnlyWhatIsSeenCounts)
     EXPECT_EQ(BoolOp({&group, &sheet}).Intersect()->CountSubpaths(true), 1) << "of the hidden one, which stays hidden";
 }
 
+TEST_F(Booleans, OfAMaskedGroupOnlyWhatIsSeenCounts)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    Add(group, MakeRectangle(0, 0, 4, 1));
+    auto& mask = Add<CVX_VornObjectGroup>(group);
+    Add(mask, Filled(MakeRectangle(-1, -1, 6, 3), 0xFFFFFF));
+    Add(mask, Filled(MakeRectangle(2, -1, 3, 3), 0)); // hides half
+    group.SetClipMode(ClipMode::Mask);
+    auto& sheet = Add(root, MakeRectangle(-2, -2, 12, 12));
+    page.NumberObjects();
+    EXPECT_NEAR(AreaOf(*BoolOp({&group}).Union()), 2, 0.01);
+    EXPECT_NEAR(AreaOf(*BoolOp({&group, &sheet}).Intersect()), 2, 0.01);
+    EXPECT_NEAR(AreaOf(*BoolOp({&group, &sheet}).SubtractBack()), 144 - 2, 0.01);
+}
+
 TEST_F(Booleans, AUnionHasAnOpenAreaAsAnAreaAndALineAsALine)
 {
     auto& balloon = Add(root, MakeRectangle(1, 1, 2, 2));

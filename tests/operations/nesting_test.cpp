@@ -225,6 +225,15 @@ TEST_F(Nesting, OneLineAroundSeveralStickersStaysWholeAndAllKeepTheirPlacesInThe
     EXPECT_NEAR(layer.GetBounds().Width(), before.Width(), 0.001);
 }
 
+TEST_F(Nesting, OfAMaskedGroupOnlyWhatIsSeenTakesRoom)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    Add(group, MakeRectangle(0, 0, 4, 1));
+    Add(group, MakeRectangle(-1, -1, 3, 3)).SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
+    group.SetClipMode(ClipMode::Mask);
+    EXPECT_EQ(Run({.Spacing = 0, .AreaWidth = 2, .AreaHeight = 1}), 0);
+}
+
 TEST_F(Nesting, ABinMayHaveAnyShape)
 {
     const ObjectPtr bin = MakeLine({{2, 0}, {3.2, 0}, {3.2, 3.2}, {0, 3.2}, {0, 2}, {2, 2}}, Ending::Close);

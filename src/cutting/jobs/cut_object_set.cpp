@@ -1,12 +1,12 @@
 #include "cutting/jobs/cut_object_set.h"
 
 #include "cutting/catalogue/tool_data.h"
-#include "cutting/jobs/shown_parts.h"
 #include "document/effects/clipping.h"
 #include "document/objects/object_extras.h"
 #include "document/project/page.h"
 #include "operations/clusters.h"
 #include "operations/crop.h"
+#include "operations/seen_paths.h"
 #include "platform/system/cancel.h"
 
 namespace {
@@ -97,7 +97,7 @@ void CVX_VornCutObjectSet::Prepare(const CVX_VornCutPrepareOptions& options)
     for (CVX_VornObject* source : sources_) {
         source->ClearStandIns();
         if (options.dash && source->GetClipMode() != ClipMode::None && source->CanBeCut())
-            AppendShownParts(*source, shown_, shown_copies_);
+            AppendSeenParts(*source, shown_, shown_copies_);
         else
             shown_.push_back(source);
     }

@@ -93,11 +93,11 @@ TEST_F(Prepared, GroupsThatClipAreCutAsTheyAreSeen)
     EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::Color), 2 * 6, 0.01);
     EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::None), 2 * 4, 0.01) << "no line where none is seen";
     EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::Color, true), 2 * 6 + 17, 0.01) << "the picture's outline";
-    EXPECT_NEAR(cut(ClipMode::Mask, 5, FillType::Color), 2 * 8, 0.01) << "lines hide nothing wholly";
+    EXPECT_NEAR(cut(ClipMode::Mask, 5, FillType::Color), 2 * 6, 0.01);
     EXPECT_NEAR(cut(ClipMode::Mask, 5, FillType::Color, false, 0xFFFFFF), 2 * 6, 0.01);
     EXPECT_EQ(cut(ClipMode::Mask, 5, FillType::Color, false, 0), 0);
     EXPECT_NEAR(cut(ClipMode::Path, 11.5, FillType::Color), 2 * 3, 0.01) << "over the edge of the mat";
-    EXPECT_NEAR(cut(ClipMode::Mask, 11, FillType::Color), 2 * 4, 0.01);
+    EXPECT_NEAR(cut(ClipMode::Mask, 11.5, FillType::Color), 2 * 3, 0.01);
     EXPECT_NEAR(cut(ClipMode::Path, 11.5, FillType::Color, true), 2 * 3 + 9, 0.01);
 
     cut(ClipMode::Path, 5, FillType::Color);
