@@ -130,7 +130,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::OnJobDone(bool was_laser_preview)
     if (run_.run_count >= 2 || cut_.record.output)
         return Step::NextJob;
 
-    if (GetBrand() == with_sheet_feeder) {
+    if (GetBrand() == with_sheet_feeder && cut_.record.mode == JobMode::PrintAndCut) {
         const bool sheet_is_done = run_.next_position >= std::ssize(jobs_.jobs);
         if (sheet_is_done && ++cut_.print_cut.sheet <= settings.copies)
             return ReturnTo(CutRoad::PrintAndCut);

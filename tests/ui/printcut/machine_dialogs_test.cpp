@@ -140,7 +140,7 @@ TEST_F(MachineDialogs, NoButtonLeadsNowhere)
             ClickItem(dialog, IDCANCEL);
         };
     };
-    UseModel(L"gotadetinta");
+    UseModel(L"focusbinding");
     In(L"Cut Settings", shows(end_code::PrintAndCut, false));
     Run(command::CutWith);
     In(L"Print and cut is not available", IDOK);
@@ -336,6 +336,37 @@ TEST_F(MachineDialogs, TheScanOptionsOfAModelSayWhoWaitsAndWhoCorrects)
         device.reset();
     }
     Settings().scan_options = {};
+}
+
+TEST_F(MachineDialogs, APrinterThatCutsGoesOnSheetBySheetInPrintAndCutOnly)
+{
+    UseModel(L"gotadetinta").copies = 2;
+    LayoutRegMarks(*cutter->GetRegMarks(), *cutter, Project(), Page());
+    const auto& laid_out = cutter->GetRegMarks()->expected;
+    const Steps size = RoundHalfAway(laid_out.bottom_right - laid_out.top_left);
+    machine->on_write = [&](std::string_view bytes) {
+        if (bytes.starts_with(":NB4;"))
+            machine->replies.push_back(
+                FormatCommand("!1:0,0;!2:%d,0;!3:%d,%d;!4:0,%d;!OK;", {size.y, size.y, size.x, size.x}));
+        else if (machine->bytes.ends_with("!PG;"))
+            machine->replies.push_back("SD");
+    };
+    In(L"Print and Cut", item::Next);
+    for (int sheet = 0; sheet < 2; ++sheet) { // the second begins by itself
+        if (sheet == 0)
+            In(L"Start Scan", item::Next);
+        In(L"Detecting", 1750);
+        In(L"Print and Cut", item::Next);
+    }
+    Run(command::PrintToCut);
+    EXPECT_EQ(Plot().cuts.size(), 2u);
+
+    TakeBytes();
+    constexpr int cut_button = 1369;
+    In(L"Cut Settings", cut_button);
+    Run(command::CutWith);
+    EXPECT_EQ(Plot().cuts.size(), 1u);
+    Settings().copies = 1;
 }
 
 TEST_F(MachineDialogs, AGraphtecScanCanBeCancelledWhileItRuns)

@@ -150,19 +150,26 @@ struct WholeChain : MachineUserTest {
             machine->replies.push_back(reply());
             heard.clear();
         };
-        answers("OZ;", [&] {
+        const auto tell_places = [&](std::initializer_list<const char*> corners) {
             std::string reply;
-            for (int number = 0; const char* corner : {"BR", "TR", "TL", "BL"}) {
+            for (int number = 0; const char* corner : corners) {
                 const Steps at = RoundHalfAway(OnMachine(sheet->Corner(corner)));
                 reply += FormatCommand("!%d:%d,%d;", {++number, at.x, at.y});
             }
             return reply + "!OK;";
-        });
+        };
+        answers("OZ;", [&] { return tell_places({"BR", "TR", "TL", "BL"}); });
+        if (bytes.starts_with(":NB4;"))
+            machine->replies.push_back(tell_places({"BR", "TR", "TL", "BL"}));
+        if (bytes.starts_with(":NB2;"))
+            machine->replies.push_back(tell_places({"BR", "BL"}));
         answers("MS;", [&] { return FindEdge(heard.substr(heard.rfind("MK"))); });
         answers("\x1B\x05", [&] { return heard.find("23,") != heard.npos ? "    0\3" : "0\3"; });
         answers("\x1B.C1:", [&] { return std::exchange(was_busy, true) ? " 0\3" : " 8\3"; });
         answers("\x1B.C11:", [] { return " 2\3"; });
         answers(std::string_view("\0\x38", 2), [] { return "ok"; });
+        if (Is(RegMarksFamily::FoisonPrinter) && bytes.ends_with("!PG;"))
+            machine->replies.push_back("SD");
         answers("eye_progress;", [&] {
             camera = std::jthread([this, picture = Photograph()] {
                 web_server.Take(4096);
@@ -321,7 +328,8 @@ struct WholeChain : MachineUserTest {
         using enum RegMarksFamily;
         if (Is(Pazzles))
             ExpectCutFromOneMark();
-        else if (Is(Generic) || Is(AutoScan) || Is(Koala) || Is(Titan3) || Is(KnkForce) || Is(AutoScanKnkForce))
+        else if (Is(Generic) || Is(AutoScan) || Is(Koala) || Is(FoisonPrinter) || Is(Titan3) || Is(KnkForce) ||
+                 Is(AutoScanKnkForce))
             ExpectCutOnPrint(Plot().cuts, [this](Point at) { return OnMachine(at); });
         else
             ExpectCutFromFirstMark();
