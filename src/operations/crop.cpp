@@ -68,25 +68,44 @@ bool LiesInside(const CVX_VornObject& object, const Bounds& rectangle)
     return rectangle.Contains(object.GetEffectivePath().outlineBounds);
 }
 
-// Of an object without children; the result has no look yet.
-ShapePtr CropArea(CVX_VornObject& object, const Bounds& rectangle)
+// Of an object without children; the results have no look yet.
+std::vector<ShapePtr> CropAreaToEach(CVX_VornObject& object, const std::vector<Bounds>& rectangles)
 {
-    auto kept = std::make_unique<CVX_VornObjectShape>();
-    if (LiesInside(object, rectangle)) {
-        AppendShownContours(object, kept->Path());
-    } else if (HasContours(object) && rectangle.Overlaps(object.GetEffectivePath().outlineBounds)) {
-        kept->Path().AddRectangle(rectangle);
-        kept = ClipObjectPair(*kept, object, ClipOperation::Intersection);
-        if (!kept)
-            kept = std::make_unique<CVX_VornObjectShape>();
-        auto lines = std::make_unique<CVX_VornObjectShape>();
-        for (const auto& contour : object.GetEffectivePath().Subpaths()) {
-            if (IsMereLine(*contour))
-                lines->Path().AddSubpath(contour->Clone(BakePositions));
+    std::vector<ShapePtr> kept;
+    std::vector<Bounds> crossed;
+    std::vector<ShapePtr*> pieces;
+    kept.reserve(rectangles.size());
+    for (const Bounds& rectangle : rectangles) {
+        ShapePtr& shape = kept.emplace_back(std::make_unique<CVX_VornObjectShape>());
+        if (LiesInside(object, rectangle)) {
+            AppendShownContours(object, shape->Path());
+        } else if (HasContours(object) && rectangle.Overlaps(object.GetEffectivePath().outlineBounds)) {
+            crossed.push_back(rectangle);
+            pieces.push_back(&shape);
         }
-        kept->Path().AppendCopy(&CropContours(std::move(lines), rectangle)->Path());
+    }
+    if (crossed.empty())
+        return kept;
+
+    CVX_VornPathList lines;
+    for (const auto& contour : object.GetEffectivePath().Subpaths()) {
+        if (IsMereLine(*contour))
+            lines.AddSubpath(contour->Clone(BakePositions));
+    }
+    std::vector<ShapePtr> areas = IntersectWithEach(object, crossed);
+    for (size_t index = 0; index < crossed.size(); ++index) {
+        if (areas[index])
+            *pieces[index] = std::move(areas[index]);
+        auto inside = std::make_unique<CVX_VornObjectShape>();
+        inside->Path().AppendCopy(&lines);
+        (*pieces[index])->Path().AppendCopy(&CropContours(std::move(inside), crossed[index])->Path());
     }
     return kept;
+}
+
+ShapePtr CropArea(CVX_VornObject& object, const Bounds& rectangle)
+{
+    return std::move(CropAreaToEach(object, {rectangle}).front());
 }
 
 ShapePtr WithSettingsOf(const CVX_VornObject& object, ShapePtr shape)
@@ -108,15 +127,19 @@ ObjectPtr CopyInside(CVX_VornObject& object, const Bounds& rectangle)
     return group;
 }
 
-ObjectPtr MakeIntersection(CVX_VornObject& object, const Bounds& rectangle)
+std::vector<ObjectPtr> MakeIntersections(CVX_VornObject& object, const std::vector<Bounds>& rectangles)
 {
-    auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
-    folder->name = L"<Intersection>";
+    std::vector<ObjectPtr> folders;
+    for (size_t count = rectangles.size(); count > 0; --count)
+        folders.emplace_back(std::make_unique<CVX_VornObjectGroupFolder>())->name = L"<Intersection>";
     for (CVX_VornObject* member : CollectPathBearingObjects(object)) {
-        if (ShapePtr piece = CropArea(*member, rectangle); HasContours(*piece))
-            folder->AddChild(WithSettingsOf(*member, std::move(piece)));
+        std::vector<ShapePtr> pieces = CropAreaToEach(*member, rectangles);
+        for (size_t index = 0; index < pieces.size(); ++index) {
+            if (HasContours(*pieces[index]))
+                folders[index]->AddChild(WithSettingsOf(*member, std::move(pieces[index])));
+        }
     }
-    return folder;
+    return folders;
 }
 
 // A text counts as one, together with the path that it runs along.
@@ -162,15 +185,19 @@ void ClipPicture(CVX_VornObject& picture, const Bounds& rectangle)
 
 ObjectPtr CropToRect(CVX_VornObject& object, const Bounds& rectangle, CropMode mode)
 {
-    ObjectPtr result;
-    if (mode == CropMode::Outline)
-        result = WithSettingsOf(object, CropOutline(object, rectangle));
-    else if (rectangle.Contains(object.GetBounds()))
-        result = CopyInside(object, rectangle);
-    else
-        result = MakeIntersection(object, rectangle);
-    result->order = object.order;
-    return result;
+    return mode == CropMode::Outline ? WithSettingsOf(object, CropOutline(object, rectangle))
+                                     : std::move(CropToEach(object, {rectangle}).front());
+}
+
+std::vector<ObjectPtr> CropToEach(CVX_VornObject& object, const std::vector<Bounds>& rectangles)
+{
+    std::vector<ObjectPtr> results = MakeIntersections(object, rectangles);
+    for (size_t index = 0; index < results.size(); ++index) {
+        if (rectangles[index].Contains(object.GetBounds()))
+            results[index] = CopyInside(object, rectangles[index]);
+        results[index]->order = object.order;
+    }
+    return results;
 }
 
 int CVX_VornObjectUtilsChop::ChopByRect(const Bounds& rectangle)

@@ -11,6 +11,7 @@ enum class CropMode {
 // For cut jobs and exports: the object stays as it is. The result lies nowhere and may be empty. It has the object's
 // look, tool settings and `order`; what the object's effects make of it is in its contours. In internal units.
 ObjectPtr CropToRect(CVX_VornObject& object, const Bounds& rectangle, CropMode mode);
+std::vector<ObjectPtr> CropToEach(CVX_VornObject& object, const std::vector<Bounds>& rectangles); // KeepWhole
 
 // For the crop tool and for tiles: changes the document.
 class CVX_VornObjectUtilsChop : public CVX_VornObjectUtilsBase {

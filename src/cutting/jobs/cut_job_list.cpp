@@ -6,6 +6,7 @@
 #include "document/project/project.h"
 #include "foundation/language.h"
 #include "operations/crop.h"
+#include "platform/system/cancel.h"
 
 namespace {
 
@@ -38,33 +39,55 @@ Bounds GetBoundsOf(const ObjectLinks& objects)
     return all.value_or(Bounds());
 }
 
-std::unique_ptr<CVX_VornCutJob> MakeTileJob(const CVX_VornCutJob& whole, const CVX_Rect& area, Point shift,
-                                            size_t number)
+struct Tile {
+    CVX_Rect area;
+    Point shift; // onto the mat
+    size_t number;
+    CutJobs jobs;
+};
+
+std::unique_ptr<CVX_VornCutJob> MakeTileJob(const CVX_VornCutJob& whole, const Tile& tile)
 {
     auto job = std::make_unique<CVX_VornCutJob>();
     job->CopyFrom(whole);
     job->pen = whole.pen;
     job->list = whole.list;
-    job->name += L" " + Format(TranslateName(L"Tile %d"), number);
+    job->name += L" " + Format(TranslateName(L"Tile %d"), tile.number);
     job->tiled = true;
-    job->tile = area;
-    job->tile_shift = shift;
-    for (CVX_VornObject* object : whole.objects) {
-        if (!Meets(object->IsContainer() ? object->GetBounds() : object->GetEffectivePath().outlineBounds, area))
-            continue;
-        // A perforation is a row of dots, which would come out of an intersection as a line to cut.
-        const bool dots = IsPerforation(object->GetEffectivePath());
-        ObjectPtr part = CropToRect(*object, ToBounds(area), dots ? CropMode::Outline : CropMode::KeepWhole);
+    job->tile = tile.area;
+    job->tile_shift = tile.shift;
+    return job;
+}
+
+// To those of the jobs whose tiles it reaches
+void GiveParts(CVX_VornObject& object, const std::vector<CVX_VornCutJob*>& jobs)
+{
+    std::vector<CVX_VornCutJob*> reached;
+    std::vector<Bounds> areas;
+    for (CVX_VornCutJob* job : jobs) {
+        if (Meets(object.IsContainer() ? object.GetBounds() : object.GetEffectivePath().outlineBounds, job->tile)) {
+            reached.push_back(job);
+            areas.push_back(ToBounds(job->tile));
+        }
+    }
+    std::vector<ObjectPtr> parts;
+    if (IsPerforation(object.GetEffectivePath())) // dots, which would come out of an intersection as a line to cut
+        std::ranges::transform(areas, std::back_inserter(parts),
+                               [&](const Bounds& area) { return CropToRect(object, area, CropMode::Outline); });
+    else
+        parts = CropToEach(object, areas);
+    for (size_t index = 0; index < parts.size(); ++index) {
+        ObjectPtr& part = parts[index];
         if (!part->CanBeCut())
             continue;
+        const Point shift = reached[index]->tile_shift / InternalUnitsFactor;
         if (shift != Point())
-            part->Translate(shift.x / InternalUnitsFactor, shift.y / InternalUnitsFactor, StoreMatrix);
-        if (object->IsContainer()) // the dashes of any other object are its contours by now
+            part->Translate(shift.x, shift.y, StoreMatrix);
+        if (object.IsContainer()) // the dashes of any other object are its contours by now
             part->BuildDash();
-        job->objects.push_back(object);
-        job->SetCutObject(*object, std::move(part));
+        reached[index]->objects.push_back(&object);
+        reached[index]->SetCutObject(object, std::move(part));
     }
-    return job;
 }
 
 } // namespace
@@ -109,17 +132,29 @@ void CVX_VornCutJobList::SplitJobsIntoTiles(const CVX_VornTileSettings& tiling)
 {
     Bounds design;
     GetJobsBounds(design);
-    CutJobs tile_jobs;
+    std::vector<Tile> active;
     for (size_t index = 0; index < tiling.tiles.size(); ++index) {
-        if (!tiling.tiles[index].active)
-            continue;
         const CVX_Rect area = GetTileArea(tiling, tiling.tiles[index]);
-        const Point shift = clipped_ ? Point() : GetShiftOntoMat(design, area, mat_);
-        for (const auto& job : jobs) {
-            if (Bounds bounds; job->GetBounds(bounds) && Meets(bounds, area))
-                tile_jobs.push_back(MakeTileJob(*job, area, shift, index + 1));
+        if (tiling.tiles[index].active)
+            active.push_back({area, clipped_ ? Point() : GetShiftOntoMat(design, area, mat_), index + 1, {}});
+    }
+    for (const auto& job : jobs) {
+        Bounds bounds;
+        std::vector<CVX_VornCutJob*> parts;
+        const bool has_bounds = job->GetBounds(bounds);
+        for (Tile& tile : active) {
+            if (has_bounds && Meets(bounds, tile.area))
+                parts.push_back(tile.jobs.emplace_back(MakeTileJob(*job, tile)).get());
+        }
+        for (CVX_VornObject* object : job->objects) {
+            if (IsCancelled())
+                return;
+            GiveParts(*object, parts);
         }
     }
+    CutJobs tile_jobs;
+    for (Tile& tile : active)
+        std::ranges::move(tile.jobs, std::back_inserter(tile_jobs));
     if (!tile_jobs.empty())
         jobs = std::move(tile_jobs);
 }

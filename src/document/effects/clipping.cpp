@@ -142,6 +142,25 @@ std::vector<ShapePtr> ClipEach(CVX_VornObject& first, const ObjectLinks& others,
     return results;
 }
 
+std::vector<ShapePtr> IntersectWithEach(CVX_VornObject& object, const std::vector<Bounds>& rectangles)
+{
+    std::vector<Target> targets;
+    for (const Bounds& rectangle : rectangles) {
+        const IntPoint first = ToPolygonPoint({rectangle.left, rectangle.top});
+        const IntPoint last = ToPolygonPoint({rectangle.right, rectangle.bottom});
+        Polygons frame = {{{first, {last.X, first.Y}, last, {first.X, last.Y}}}, {}};
+        const Bounds box = BoxOf(frame.closed);
+        targets.push_back({nullptr, targets.size(), std::move(frame), box});
+    }
+    const Polygons own = ObjectToPolygons(object, {});
+    std::vector<ShapePtr> results(targets.size());
+    VisitTargets(Simplify(own.closed), targets, [&](Target& target, Paths area) {
+        const Polygons part = ClipPolygons(ctIntersection, {std::move(area), own.open}, target.polygons.closed);
+        results[target.number] = BuildShapeFromPolygons(part, true);
+    });
+    return results;
+}
+
 ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOperation operation,
                         const CVX_ClipParams& params)
 {

@@ -40,6 +40,9 @@ ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOpera
 // The same with each of the others; what the first takes is computed once.
 std::vector<ShapePtr> ClipEach(CVX_VornObject& first, const ObjectLinks& others, ClipOperation operation,
                                const CVX_ClipParams& params = {});
+// What of the object lies in each of the rectangles, without its look; none where the user has cancelled. Its area is
+// computed once.
+std::vector<ShapePtr> IntersectWithEach(CVX_VornObject& object, const std::vector<Bounds>& rectangles);
 ShapePtr UnionObjectList(const ObjectLinks& objects, const CVX_ClipParams& params = {}); // of two at least
 void UnionObjectInPlace(CVX_VornObject& shape, const CVX_ClipParams& params = {});       // of its overlapping contours
 

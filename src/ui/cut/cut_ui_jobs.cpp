@@ -8,8 +8,8 @@
 #include "ui/cut/dialogs/job_dialog.h"
 #include "ui/cut/dialogs/progress_dialog.h"
 #include "ui/cut/dialogs/save_cut_dialog.h"
-#include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
+#include "ui/workspace/workspace.h"
 
 #include <utility>
 
@@ -21,14 +21,15 @@ constexpr Brand with_sheet_feeder = Brand::GotaDeTinta, repeats_print_and_cut = 
 
 CVX_VornCutUI::Step CVX_VornCutUI::ComputeJobs()
 {
-    {
-        const WaitCursor wait;
+    const auto complete = [this] {
         if (jobs_.cut_selection_only)
             jobs_.KeepSelectedOnly();
         if (jobs_.tiles)
             jobs_.SplitJobsIntoTiles(cut_.project->GetCurrentPage()->tiling);
         jobs_.RemoveEmptyJobs();
-    }
+    };
+    if (!workspace_.WorkOnDocuments(complete, GetOwner()))
+        return cut_.road.Has(CutRoad::LaserPreview) ? Step::End : Step::CutWindow;
     if (!jobs_.IsClipped() && !CheckTiles())
         return Step::CutWindow;
     run_ = {};

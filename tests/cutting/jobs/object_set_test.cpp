@@ -2,6 +2,7 @@
 #include "cutting/jobs/tiling.h"
 #include "document/pictures/image_object.h"
 #include "document/style/line_style.h"
+#include "platform/system/cancel.h"
 
 namespace {
 
@@ -174,6 +175,15 @@ TEST_F(Tiles, TogetherGiveTheDesign)
 
     list.BuildJobs({}, *cutter);
     EXPECT_NEAR(Emit().Length(), whole, 1e-9) << "new jobs know nothing of the tiles";
+}
+
+TEST_F(Tiles, AreNotMadeWhenTheUserCancels)
+{
+    Add(root, MakeRectangle(1, 1, 6, 1));
+    const CancelScope cancelled([] { return true; });
+    CutInTiles();
+    ASSERT_EQ(list.jobs.size(), 1u);
+    EXPECT_FALSE(list.jobs[0]->tiled);
 }
 
 TEST_F(Tiles, OverlapAndKeepTheirNumbers)
