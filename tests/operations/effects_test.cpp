@@ -1,4 +1,5 @@
 #include "document/pictures/image_object.h"
+#include "document/style/gradient.h"
 #include "operations/blur_trace.h"
 #include "operations/disc_picture.h"
 #include "operations/effects/distortions.h"
@@ -157,6 +158,18 @@ TEST_F(Effects, ResultsTakeThePlacesOfTheirSourcesAndPicturesStay)
     const CVX_VornObject& bent = *root.GetChild(1);
     EXPECT_TRUE(bent.name == L"<barreldistort>" && FillOf(*bent.GetChild(0)) == 1 && FillOf(*bent.GetChild(2)) == 2);
     EXPECT_LT(Distance(bent.GetBounds().Center() / K, before.Center()), 0.005);
+}
+
+TEST_F(Effects, GradientsBendWithTheirObjects)
+{
+    auto& square = Add(root, MakeRectangle(1, 1, 2, 2));
+    const CVX_VornGradient gradient; // from left to right
+    square.SetFillType(FillType::Gradient);
+    square.SetGradient(&gradient, &square.GetBounds());
+    Commit(Prepared<CVX_VornFxPerspective>([](auto& s) { s.Z = 90; }));
+    const GradientGeometry& bent = root.GetChild(0)->EditGradient()->displayed;
+    EXPECT_NEAR(std::abs(bent.end.y - bent.start.y), 2 * K, 0.1);
+    EXPECT_NEAR(bent.end.x, bent.start.x, 0.1);
 }
 
 TEST_F(Effects, ArchAndConeKeepLengthsAlongTheirLines)

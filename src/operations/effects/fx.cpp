@@ -1,6 +1,7 @@
 #include "operations/effects/fx.h"
 
 #include "document/project/page.h"
+#include "document/style/gradient.h"
 #include "operations/results.h"
 #include "platform/system/cancel.h"
 
@@ -58,7 +59,7 @@ bool CVX_VornFx::MovesNothing()
 
 bool CVX_VornFx::Apply()
 {
-    const PointMapping map = MakeMapping();
+    const PointMapping map = applied_ = MakeMapping();
     for (Capture& capture : captures_) {
         capture.result = map ? std::make_unique<CVX_VornObjectShape>() : nullptr;
         capture.is_finished = false;
@@ -117,11 +118,23 @@ static void RemoveWithEmptyParents(CVX_VornObject& object)
         RemoveWithEmptyParents(*parent);
 }
 
+static void Bend(CVX_VornGradient& gradient, const PointMapping& map)
+{
+    GradientGeometry& shown = gradient.displayed;
+    for (Point* point : {&shown.start, &shown.end, &shown.start_radius, &shown.end_radius}) {
+        if (const Point image = map(*point); std::isfinite(image.x + image.y))
+            *point = image;
+    }
+    gradient.Bake();
+}
+
 void CVX_VornFx::Finish(Capture& capture) const
 {
     if (std::exchange(capture.is_finished, true))
         return;
     PassOnProperties(*capture.source, *capture.result, CopyLookAndName);
+    if (CVX_VornGradient* gradient = capture.result->EditGradient())
+        Bend(*gradient, applied_);
     FinishResultShape(*capture.result);
 }
 

@@ -44,6 +44,8 @@ protected:
     Bounds box_;
 
 private:
+    PointMapping applied_;
+
     void CaptureObject(CVX_VornObject& object);
     bool HasResults() const { return !captures_.empty() && captures_.front().result; }
     void Finish(Capture& capture) const;
