@@ -126,6 +126,8 @@ void CVX_VornSweepSet::Build(const ObjectLinks& objects, double tolerance)
             continue;
         object->RefreshGeometry(0);
         object->Path().UpdateBoundsAndNotify();
+        object->SetEditStateRecursive(EditState::Resized); // a lattice would only be moved
+        object->RebuildShadow();                           // and what is made from it
         object->MarkModified();
     }
 }

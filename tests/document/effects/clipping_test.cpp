@@ -2,6 +2,7 @@
 
 #include "contours.h"
 #include "document/design.h"
+#include "document/effects/effect_settings.h"
 #include "platform/system/cancel.h"
 
 #include <numbers>
@@ -257,4 +258,23 @@ TEST(Refitting, FewCurvesStandForManyLines)
     const Bounds bounds = InUnits(enlarged.GetBounds());
     EXPECT_NEAR(bounds.left, -10, 0.02);
     EXPECT_NEAR(bounds.bottom, 10, 0.02);
+}
+
+TEST(Refitting, MakesAnewWhatObjectsGenerate)
+{
+    CVX_VornObjectShape zigzag; // along the edge of a square, lower than the tolerance
+    for (int i = 0; i <= 40; ++i)
+        zigzag.Path().LineTo({i * K / 20, i % 2 * 20.0});
+    zigzag.Path().LineTo({2 * K, 2 * K});
+    zigzag.Path().LineTo({0, 2 * K});
+    zigzag.Path().EndSubpath(Ending::Close);
+    const CVX_LatticeSettings bars;
+    zigzag.SetLatticeSettings(&bars, true);
+    const double before = AreaOf(zigzag.GetEffectivePath());
+    CVX_VornSweepSet::Build(ObjectLinks{&zigzag}, 15);
+    const double after = AreaOf(zigzag.GetEffectivePath());
+    EXPECT_GT(std::abs(after - before), 0.001);
+    zigzag.SetEditStateRecursive(EditState::Resized);
+    zigzag.RebuildEffects();
+    EXPECT_NEAR(AreaOf(zigzag.GetEffectivePath()), after, 1e-9);
 }
