@@ -132,33 +132,12 @@ void CVX_VornObject::RotateAboutPivot(double angle_x, double angle_y, TransformF
     TransformGeometry(TurnAbout(pivot_ * InternalUnitsFactor, angle_x, angle_y), flags);
 }
 
-// Only matrices place a picture: of them, the one that brings its frame closest to the wanted corners.
-static CVX_Matrix3x3 GetNearestAffine(const CVX_Matrix3x3& perspective, const CVX_Matrix3x3& place, const Bounds& frame)
-{
-    const auto map = [&](double x, double y) { return perspective.MapPerspective(place.Map({x, y})); };
-    const Point a = map(frame.left, frame.top), b = map(frame.right, frame.top), c = map(frame.right, frame.bottom),
-                d = map(frame.left, frame.bottom);
-    const Point across = (b - a + c - d) / 2, down = (d - a + c - b) / 2,
-                corner = (a + b + c + d - (across + down) * 2) / 4;
-    CVX_Matrix3x3 result = InverseOf(place).value_or(CVX_Matrix3x3());
-    result.Concat(Translation({-frame.left, -frame.top}));
-    result.Scale(1 / frame.Width(), 1 / frame.Height());
-    result.Concat({across.x, across.y, 0, down.x, down.y, 0, corner.x, corner.y, 1});
-    return result;
-}
-
 void CVX_VornObject::TransformPath(const CVX_Matrix3x3& perspective, TransformFlags flags)
 {
     for (const ObjectPtr& child : children_)
         child->TransformPath(perspective, flags);
-    if (IsContainer())
+    if (IsContainer() || type_ == CVX_VornObjectType::Image) // pictures know no perspective
         return;
-    if (type_ == CVX_VornObjectType::Image) {
-        if (const Bounds frame = path_.GetOriginalBounds(); frame.Width() > 0 && frame.Height() > 0)
-            TransformGeometry(GetNearestAffine(perspective, matrix_, frame),
-                              flags & CommitPerspective ? StoreMatrix : TransformFlags());
-        return;
-    }
     MarkModified();
     CVX_VornPathList& path = GetOutlinePath();
     path.TransformPerspective(perspective);

@@ -137,7 +137,7 @@ TEST_F(Reshaping, AWholeDistortionIsOneStepInPerspective)
     EXPECT_EQ(NodesOf(*Layers()[1])[2], (Point{4, 2.767})) << "where the diagonals cross";
 }
 
-TEST_F(Reshaping, PicturesFollowADistortionAsFarAsTheyCan)
+TEST_F(Reshaping, DistortLeavesPicturesAsTheyAre)
 {
     CVX_Image pixels;
     pixels.Allocate(192, 192, 24);
@@ -148,13 +148,10 @@ TEST_F(Reshaping, PicturesFollowADistortionAsFarAsTheyCan)
     Command(command::SelectAll);
     Use(Tool::Distort);
     ExpectUndoable([&] {
-        DragAlong({3, 3}, {3, 4}); // all of it
-        ExpectBounds(*Layers()[1], {4, 3, 6, 5});
-        DragAlong({6, 3}, {8, 3});
-        DragAlong({6, 5}, {8, 5});
+        DragAlong({6, 4}, {8, 5});
         Use(Tool::Arrow);
     });
-    ExpectBounds(*Layers()[1], {5, 3, 8, 5});
+    ExpectBounds(*Layers()[1], {4, 2, 6, 4});
 }
 
 TEST_F(Reshaping, DistortStopsShortOfWhatCannotBeMapped)
