@@ -189,7 +189,7 @@ TEST_F(Job, WeldedNameWithShadowIsCutMirroredInTwoColors)
     user->Choose(job_split_list, {L"Home"}, "Cut each color separately (Separate jobs)");
     user->Click(cut_button);
     std::vector<Polylines> jobs;
-    for (const char* color : {" Color #FF0000", " Color #606060"}) { // what lies inside comes first
+    for (const char* color : {" Color #606060", " Color #FF0000"}) {
         user->AwaitControl(color);
         user->AwaitWindow("Job");
         EXPECT_EQ(plotter.CountWaitingBytes(), 0u) << "sent before the material was changed";
@@ -199,7 +199,7 @@ TEST_F(Job, WeldedNameWithShadowIsCutMirroredInTwoColors)
     user->AwaitWindow(main_window);
 
     // Each color has a sheet of its own. The design is turned over as a whole, so that one can be laid on the other.
-    Polylines &name = jobs[0], &shadow = jobs[1];
+    Polylines &shadow = jobs[0], &name = jobs[1];
     ExpectNear(BoundsOf(shadow), shadow_on_mat);
     const double both_sides = shadow_on_mat.left + shadow_on_mat.right;
     ExpectNear(BoundsOf(name),
