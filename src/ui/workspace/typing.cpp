@@ -76,17 +76,17 @@ void TakeColorsOf(CVX_VornObject& text, const CVX_VornDefaultStyle& style)
 
 } // namespace
 
-// A new text begins where all of its first line is seen, and beside the mat only where somebody has clicked.
+// A new text begins where all of its first line is seen, and at the edge or beside what can be cut only where somebody
+// has clicked.
 void CVX_VornWorkspaceUI::PlaceInsertionPoint()
 {
     Point& point = GetCurrentProject()->text_insertion_point;
     const double size = std::trunc(CurrentGlyphAttributes.size);
     if (point.y < size)
         point.y += size;
-    double width = 0, height = 0;
-    GetCurrentProject()->GetDisplayedMatSize(width, height);
-    const bool is_beside_mat = point.x < 0 || point.x > width || point.y > height;
-    if (!IsDocumentPointVisible(point) || (is_beside_mat && !GetCurrentPage()->caret_active))
+    const Bounds area = GetCurrentProject()->GetDisplayedCutArea();
+    const bool is_outside = point.x <= area.left || point.x > area.right || point.y > area.bottom;
+    if (!IsDocumentPointVisible(point) || (is_outside && !GetCurrentPage()->caret_active))
         point = GetPlacementPoint();
 }
 

@@ -159,6 +159,13 @@ TEST_F(TextTools, KeysAndClicksBesideTheLettersReachTheirLine)
     EXPECT_EQ(Text().GetString(), L"5");
 }
 
+TEST_F(TextTools, WithoutAClickATextBeginsWithinTheMat)
+{
+    Type(L"H");
+    EXPECT_GT(Text().GetLeft(), 0.25);
+    EXPECT_GT(Text().GetTop(), 0.25);
+}
+
 TEST_F(TextTools, AClickBehindTheLastLetterGoesOnInThatText)
 {
     for (const auto& [tool, behind] :
