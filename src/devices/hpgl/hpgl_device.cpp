@@ -127,7 +127,6 @@ bool CVX_VornDeviceHpgl::TestCut(CVX_VornProject* project, CVX_VornProgress* pro
     }
     for (const hpgl::Text text : dialect_.test)
         Send(text);
-    LeaveTest();
     return FinishJob(1000);
 }
 

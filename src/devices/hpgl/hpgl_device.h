@@ -37,7 +37,6 @@ protected:
     virtual void WriteJobBody() { OutputCommands(); }
     void OutputCommands(); // all copies, then EndOfJobMove
     virtual void EndOfJobMove();
-    virtual void LeaveTest() {}
     virtual void PageEnd() { writer_.Append(dialect_.page_end); }
 
     // What the full walk tells the machine

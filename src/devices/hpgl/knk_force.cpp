@@ -107,14 +107,6 @@ void CVX_VornDeviceKnkForce::EndOfJobMove()
     }
 }
 
-// To where the next job begins
-void CVX_VornDeviceKnkForce::LeaveTest()
-{
-    const Steps origin = {GetSettings().origin_offset_x, GetSettings().origin_offset_y};
-    if (origin != Steps())
-        Send("U %d,%d;", {origin.x, origin.y});
-}
-
 // Dialogs
 
 void CVX_VornDeviceKnkForce::BeginSession()

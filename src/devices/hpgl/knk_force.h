@@ -33,7 +33,6 @@ protected:
     bool PrepareJob() override;
     bool WriteJobHeader() override;
     void EndOfJobMove() override;
-    void LeaveTest() override;
     CopyOrder GetCopyOrder() const override { return CopyOrder::AlongX; }
     void ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool) override;
     void BeginPass(const CVX_VornCutterSettingsToolData* tool, int32_t pass, int32_t passes) override;
