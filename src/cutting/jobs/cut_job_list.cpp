@@ -147,9 +147,9 @@ void CVX_VornCutJobList::SplitJobsIntoTiles(const CVX_VornTileSettings& tiling)
                 parts.push_back(tile.jobs.emplace_back(MakeTileJob(*job, tile)).get());
         }
         for (CVX_VornObject* object : job->objects) {
+            GiveParts(*object, parts);
             if (IsCancelled())
                 return;
-            GiveParts(*object, parts);
         }
     }
     CutJobs tile_jobs;
