@@ -220,14 +220,14 @@ TEST(Tiff, WritesWithResolutionAndAlpha)
         TIFF* tiff = TIFFOpen(NativePath(path.GetPath()).c_str(), "r");
         ASSERT_TRUE(tiff);
         float resolution = 0;
-        uint16_t unit = 0, order = 0, count = 0, *extra = nullptr;
+        uint16_t unit = 0, order = FILLORDER_MSB2LSB, count = 0, *extra = nullptr;
         TIFFGetField(tiff, TIFFTAG_XRESOLUTION, &resolution);
         TIFFGetField(tiff, TIFFTAG_RESOLUTIONUNIT, &unit);
         TIFFGetField(tiff, TIFFTAG_FILLORDER, &order);
         TIFFGetField(tiff, TIFFTAG_EXTRASAMPLES, &count, &extra);
         EXPECT_EQ(resolution, 300);
         EXPECT_EQ(unit, RESUNIT_INCH);
-        EXPECT_EQ(order, 2);
+        EXPECT_EQ(order, FILLORDER_MSB2LSB); // the only one that all programs read
         EXPECT_EQ(count, bits == 32 ? 1 : 0);
         Bytes row(image.Stride());
         TIFFReadScanline(tiff, row.data(), 3, 0);
@@ -244,7 +244,9 @@ TEST(Bmp, WritesColorsAndBlackAndWhite)
     const CVX_FilePath path(folder.Path(L"a.bmp"));
     const CVX_Image image = MakePicture(3, 2, 24);
     ASSERT_TRUE(WriteBmp24(image, path));
-    EXPECT_EQ(ReadWholeFile(path.GetPath())->size(), 54u + 2 * 12);
+    const std::string written = *ReadWholeFile(path.GetPath());
+    EXPECT_EQ(written.size(), 54u + 2 * 12);
+    EXPECT_EQ(written[2], 54 + 2 * 12);
     CVX_ImageBmp read;
     ASSERT_TRUE(read.Load(path));
     EXPECT_EQ(Pixels(read), Pixels(image));

@@ -113,15 +113,15 @@ TEST_F(Readers, KeepPngColorsStraight)
     EXPECT_EQ(Pixels(image), Bytes({255, 255, 255, 0, 200, 100, 50, 128}));
     EXPECT_TRUE(image.GetFlag());
 
-    // The background color is the transparent one.
+    // The background color is for viewers that show no transparency.
     const auto background = [](void* png, void* info) {
         const png_color_16 color = {0, 1, 2, 3, 0};
         png_set_bKGD(static_cast<png_structp>(png), static_cast<png_infop>(info), &color);
     };
     ASSERT_TRUE(
         Open(L"a.png", MakePng(2, 1, 8, PNG_COLOR_TYPE_RGB, {1, 2, 3, 1, 2, 4}, background))->ReadImage(image, 32));
-    EXPECT_EQ(Pixels(image), Bytes({1, 2, 3, 0, 1, 2, 4, 255}));
-    EXPECT_TRUE(image.GetFlag());
+    EXPECT_EQ(Pixels(image), Bytes({1, 2, 3, 255, 1, 2, 4, 255}));
+    EXPECT_FALSE(image.GetFlag());
 
     ASSERT_TRUE(Open(L"a.png", MakePng(1, 1, 8, PNG_COLOR_TYPE_RGB, {1, 2, 3}))->ReadImage(image, 32));
     EXPECT_EQ(Pixels(image), Bytes({1, 2, 3, 255}));

@@ -327,7 +327,8 @@ bool WriteBmp24(const CVX_Image& image, const CVX_FilePath& path)
     if (image.IsEmpty() || path.IsEmpty() || !file.Open(path.GetPath()))
         return false;
     const DibHeader header = {.width = image.width, .height = image.height, .bits = 24};
-    file.Write(FileHeader(0, FileHeaderSize + DibHeaderSize));
+    constexpr uint32_t begin = FileHeaderSize + DibHeaderSize;
+    file.Write(FileHeader(static_cast<uint32_t>(begin + header.RowBytes() * image.height), begin));
     file.Write(Bytes(header));
     return WriteRows(file, image, header.RowBytes(), [&](const uint8_t* from, uint8_t* to) {
         const int last = image.bitsPerPixel == 8 ? 0 : 2;
@@ -345,7 +346,8 @@ std::string EncodeBmp1Bit(const CVX_Image& image)
         return {};
     const DibHeader header = {
         .width = image.width, .height = image.height, .bits = 1, .colors_used = 2, .important_colors = 2};
-    std::string file = FileHeader(0, FileHeaderSize + DibHeaderSize + 8);
+    constexpr uint32_t begin = FileHeaderSize + DibHeaderSize + 8;
+    std::string file = FileHeader(static_cast<uint32_t>(begin + header.RowBytes() * image.height), begin);
     file += Bytes(header);
     file.append("\0\0\0\0\xFF\xFF\xFF\xFF", 8); // black, white
     for (int y = image.height - 1; y >= 0; --y) {

@@ -42,10 +42,6 @@ void ReadHeader(png_structp png, png_infop info, DecodedPng& image)
         if (y != 0)
             image.dpi_y = static_cast<int>(y * factor + 0.5);
     }
-    png_color_16p background = nullptr;
-    if (png_get_bKGD(png, info, &background))
-        image.background = PaletteColor{static_cast<uint8_t>(background->red), static_cast<uint8_t>(background->green),
-                                        static_cast<uint8_t>(background->blue)};
 }
 
 // Whatever the file holds becomes red, green, blue and perhaps alpha, 8 bits each.
@@ -129,14 +125,10 @@ bool Decode(png_structp png, png_infop info, DecodedPng& image, int enough, Pict
         return false;
     if (halvings) {
         const bool interlaced = image.interlace_type != PNG_INTERLACE_NONE;
-        const bool has_alpha = image.channels == 4;
-        if (!reducer.Begin(
-                {image.width, image.height, image.channels, interlaced, has_alpha ? std::nullopt : image.background},
-                halvings))
+        if (!reducer.Begin({image.width, image.height, image.channels, interlaced}, halvings))
             return false;
         ReadReducedRows(png, image, reducer);
         reducer.Finish(image.width, image.height, image.channels, image.pixels);
-        image.background.reset(); // it is transparent now
     } else {
         image.pixels = PixelBuffer(uint64_t(stride) * image.height);
         if (image.pixels.empty())

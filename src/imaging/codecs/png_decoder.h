@@ -3,7 +3,6 @@
 
 #include "imaging/image.h"
 
-#include <optional>
 #include <string_view>
 
 struct DecodedPng {
@@ -12,8 +11,7 @@ struct DecodedPng {
     int channels = 0;                    // 3: red, green, blue; 4: also alpha, the colors not multiplied with it
     PixelBuffer pixels;                  // packed rows
     int dpi_x = 72, dpi_y = 72;
-    std::optional<PaletteColor> background; // as the file names it
-    int color_type = 0;                     // of the pixels here, the others as in the file
+    int color_type = 0; // of the pixels here, the others as in the file
     int interlace_type = 0, compression_type = 0, filter_type = 0;
     int orientation = 1; // of the rows, as in codecs/exif.h
 };

@@ -31,8 +31,7 @@ static void AddRow(const uint8_t* pixel, const PictureReducer::Picture& picture,
     for (int x = first_x; x < picture.width; x += step, pixel += picture.channels) {
         while (x >= end)
             end = StartOf(++index + 1, picture.width, width);
-        const bool is_clear = picture.transparent && *picture.transparent == PaletteColor{pixel[0], pixel[1], pixel[2]};
-        const uint32_t alpha = picture.channels == 4 ? pixel[3] : is_clear ? 0 : 255;
+        const uint32_t alpha = picture.channels == 4 ? pixel[3] : 255;
         PictureReducer::Sum& sum = sums[index];
         sum.red += pixel[0] * alpha;
         sum.green += pixel[1] * alpha;
@@ -70,8 +69,7 @@ bool PictureReducer::Begin(const Picture& picture, int halvings)
     picture_ = picture;
     width_ = std::max(picture.width >> halvings, 1);
     height_ = std::max(picture.height >> halvings, 1);
-    channels_ = picture.transparent ? 4 : picture.channels;
-    pixels_ = PixelBuffer(uint64_t(width_) * height_ * channels_);
+    pixels_ = PixelBuffer(uint64_t(width_) * height_ * picture.channels);
     try {
         row_.resize(size_t(picture.width) * picture.channels);
         sums_.assign(size_t(width_) * (picture.interlaced ? height_ : 1), {});
@@ -99,8 +97,8 @@ std::span<PictureReducer::Sum> PictureReducer::GetSums(int row)
 
 void PictureReducer::WriteRow(int y)
 {
-    WriteMeans(GetSums(y), CountIn(y, picture_.height, height_), picture_.width, channels_,
-               pixels_.data() + size_t(y) * width_ * channels_);
+    WriteMeans(GetSums(y), CountIn(y, picture_.height, height_), picture_.width, picture_.channels,
+               pixels_.data() + size_t(y) * width_ * picture_.channels);
 }
 
 void PictureReducer::Finish(int& width, int& height, int& channels, PixelBuffer& pixels)
@@ -109,7 +107,7 @@ void PictureReducer::Finish(int& width, int& height, int& channels, PixelBuffer&
         WriteRow(y);
     width = width_;
     height = height_;
-    channels = channels_;
+    channels = picture_.channels;
     pixels = std::move(pixels_);
 }
 

@@ -3,7 +3,6 @@
 
 #include "imaging/image.h"
 
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -18,8 +17,7 @@ class PictureReducer {
 public:
     struct Picture {
         int width = 0, height = 0, channels = 0;
-        bool interlaced = false;                      // its rows come several times, with some of their pixels
-        std::optional<PaletteColor> transparent = {}; // pixels of this color are
+        bool interlaced = false; // its rows come several times, with some of their pixels
     };
     struct Sum {
         uint32_t red = 0, green = 0, blue = 0, alpha = 0; // the colors multiplied with alpha
@@ -35,7 +33,7 @@ private:
     void WriteRow(int y);
 
     Picture picture_ = {};
-    int width_ = 0, height_ = 0, channels_ = 0;
+    int width_ = 0, height_ = 0;
     PixelBuffer pixels_;
     std::vector<uint8_t> row_;
     std::vector<Sum> sums_; // of the row that is at work, or of all when the picture is interlaced

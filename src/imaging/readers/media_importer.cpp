@@ -146,21 +146,11 @@ bool CVX_MediaImporterPng::Open(const CVX_FilePath& file)
     orientation = png.orientation;
     picture_.dpiX = png.dpi_x;
     picture_.dpiY = png.dpi_y;
-    picture_.SetFlag(png.channels == 4 || png.background);
-    const size_t count = size_t(png.width) * png.height;
+    picture_.SetFlag(png.channels == 4);
     if (png.channels == 4) {
         for (uint8_t* pixel = png.pixels.begin(); pixel != png.pixels.end(); pixel += 4)
             if (pixel[3] == 0)
                 std::fill_n(pixel, 3, uint8_t(255));
-    } else if (png.background) { // that color is transparent
-        PixelBuffer pixels(4 * uint64_t(count));
-        if (pixels.empty())
-            return false;
-        CopyPixels(png.pixels.data(), 24, pixels.data(), 32, count);
-        for (uint8_t* pixel = pixels.begin(); pixel != pixels.end(); pixel += 4)
-            if (PaletteColor{pixel[0], pixel[1], pixel[2]} == *png.background)
-                pixel[3] = 0;
-        png.pixels = std::move(pixels);
     }
     picture_.TakeOver(png.width, png.height, picture_.GetFlag() ? 32 : 24, std::move(png.pixels));
     return as_stored || TurnUpright(picture_, orientation);

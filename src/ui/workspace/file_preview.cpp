@@ -36,6 +36,11 @@ bool DrawFilePreview(const CVX_FilePath& file, CVX_GraphicsContext& surface, Dra
         return false;
     if (picture.width > surface.Width() || picture.height > surface.Height())
         picture.Resize(surface.Width(), surface.Height(), true);
-    surface.DrawImage(picture, (surface.Width() - picture.width) / 2, (surface.Height() - picture.height) / 2);
+    CVX_GraphicsContext drawn; // lets the surface through
+    if (!drawn.Create(picture.width, picture.height, SurfaceKind::Picture))
+        return false;
+    drawn.DrawImage(picture, 0, 0);
+    drawn.PaintRegionTo(surface, (surface.Width() - picture.width) / 2, (surface.Height() - picture.height) / 2, 0, 0,
+                        picture.width, picture.height);
     return true;
 }

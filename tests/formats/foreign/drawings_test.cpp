@@ -139,7 +139,7 @@ TEST_F(Drawings, DxfSaysWhatItLeavesOut)
                   "0 BLOCK 2 A 0 SOLID 10 1 0 ENDBLK 0 BLOCK 2 B 0 IMAGE 0 ENDBLK")));
     EXPECT_EQ(importer.left_out,
               LeftOut::Texts | LeftOut::Dimensions | LeftOut::Patterns | LeftOut::Bodies | LeftOut::Others);
-    for (const std::string kind : {"POINT", "RAY", "XLINE"}) {
+    for (const std::string kind : {"POINT", "RAY", "XLINE", "SPLINE", "POLYLINE"}) {
         importer.left_out = {};
         importer.Import(Write(Dxf(Line + "0 " + kind + " 10 1 20 1 ")));
         EXPECT_EQ(importer.left_out, LeftOut::Others) << kind;
@@ -299,6 +299,7 @@ TEST_F(Drawings, PlotsHaveArcsAreasAndLabels)
              {"PA1016,0;PD;AR-1016,0,-90;", "0,0 96,96"},
              {"PA0,1016;PD;AT718.42,718.42,1016,0;", "0,0 96,96"},
              {"PA0,0;EW1016,0,90;", "0,0 96,96"},
+             {"EW,100,0,90;", "none"},
              {"PA0,0;RA1016,2032;", "0,0 96,192"},
              {"PA0,0;PM0;PD1016,0,1016,1016;PM2;EP;FP", "0,0 96,96"},
              {"IP0,0,1016,1016;SC0,10,0,5;PA0,0;PD10,5;", "0,0 96,96"},

@@ -217,6 +217,14 @@ TEST_F(Importing, FilesOfEachKindHavePreviews)
         EXPECT_EQ(drawn.Row(30)[4 * 30 + 3], 255) << ToUtf8(file.GetFileName());
         EXPECT_FALSE(DrawFilePreview(Write(file.GetFileName(), "damaged"), surface));
     }
+    CVX_GraphicsContext surface;
+    CVX_Image drawn;
+    surface.Create(60, 60, SurfaceKind::Window);
+    surface.FillAll(RGB(255, 0, 0));
+    EXPECT_TRUE(DrawFilePreview(Write(L"sticker.png", MakePng(true)), surface));
+    surface.CopyToImage(drawn);
+    EXPECT_EQ(drawn.Row(12)[4 * 12], 255) << "transparent pictures let it through";
+    EXPECT_EQ(drawn.Row(12)[4 * 12 + 1], 0);
 }
 
 TEST_F(Importing, OtherProgramsHandFilesOver)

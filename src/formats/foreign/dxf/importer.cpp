@@ -291,6 +291,10 @@ private:
         constexpr double Farthest = 1e15;
         auto path = std::make_unique<CVX_VornPathList>();
         Pen(*path, to_page).Draw(entity);
+        if (path->Subpaths().empty()) {
+            left_out |= LeftOut::Others;
+            return true;
+        }
         const Bounds& box = path->pointBounds;
         if (!(std::abs(box.left) + std::abs(box.top) + box.Width() + box.Height() < Farthest))
             return false;

@@ -14,16 +14,23 @@ void CVX_FileEmbroideryPattern::Add(StitchKind kind, int dx, int dy)
     blocks.back().stitches.push_back({needle_, kind});
 }
 
-// A stitch that is too long for one record comes as equal jumps and a stitch.
+// A stitch that is too long for one record comes as equal jumps and a stitch, which may be what is left of the way.
 void CVX_FileEmbroideryPattern::JoinLongStitch(Point step)
 {
-    constexpr double Rounding = 1.5;
+    constexpr double Rounding = 1.5, LongestRecord = 121;
     std::vector<CVX_StitchRecord>& stitches = blocks.back().stitches;
+    if (stitches.size() < 2 || stitches.back().kind != StitchKind::Move)
+        return;
+    const Point piece = stitches.back().end - stitches[stitches.size() - 2].end;
     size_t jump = stitches.size();
     while (jump > 1 && stitches[jump - 1].kind == StitchKind::Move &&
-           AreNear(stitches[jump - 1].end - stitches[jump - 2].end, step, Rounding))
+           AreNear(stitches[jump - 1].end - stitches[jump - 2].end, piece, Rounding))
         --jump;
-    if (jump > 0 && stitches[jump - 1].kind == StitchKind::Stitch)
+    const Point way = needle_ + step - stitches[jump - 1].end;
+    const bool is_rest = std::max(std::abs(way.x), std::abs(way.y)) > LongestRecord && Dot(piece, step) > 0 &&
+                         Length(step) > 2 * Rounding && // a shorter one has no certain direction
+                         Length(step) < Length(piece) && std::abs(Cross(piece, step)) < Rounding * Length(piece);
+    if (stitches[jump - 1].kind == StitchKind::Stitch && (is_rest || AreNear(piece, step, Rounding)))
         stitches.resize(jump);
 }
 

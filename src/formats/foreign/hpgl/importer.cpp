@@ -363,7 +363,7 @@ private:
     {
         const std::optional<double> radius = ReadNumber(), start = ReadNumber(), sweep = ReadNumber();
         ReadNumber();
-        if (!sweep || *radius == 0)
+        if (!radius || !start || !sweep || *radius == 0)
             return;
         const Arc arc = {pen_,
                          {*radius * std::abs(unit_.x), *radius * std::abs(unit_.y)},
