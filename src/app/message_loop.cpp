@@ -79,16 +79,13 @@ void HandleProgramMessage(HWND main_window, MSG& message)
     const bool ends_click = message.message == WM_LBUTTONUP,
                leaves_box = message.message == WM_NEXTDLGCTL && message.wParam == VK_RETURN,
                may_close_list = message.message == WM_KEYDOWN &&
-                                (message.wParam == VK_RETURN || message.wParam == VK_ESCAPE) && CVX_Window::IsTyping(),
-               is_for_canvas = IsForCanvas(message);
+                                (message.wParam == VK_RETURN || message.wParam == VK_ESCAPE) && CVX_Window::IsTyping();
     const auto return_keys = [&] {
-        if (auto* window = dynamic_cast<MainWindow*>(FindDialog(main_window)))
-            window->ReturnKeysToCanvas(leaves_box);
+        auto* window = dynamic_cast<MainWindow*>(FindDialog(main_window));
+        return window && window->ReturnKeysToCanvas(leaves_box);
     };
-    if (is_for_canvas) {
-        return_keys();
+    if (IsForCanvas(message) && return_keys())
         message.hwnd = GetFocus();
-    }
     Handle(main_window, message);
     if (ends_click || leaves_box || may_close_list)
         return_keys();

@@ -285,13 +285,15 @@ bool MainWindow::LeavePane()
     return true;
 }
 
-void MainWindow::ReturnKeysToCanvas(bool from_boxes)
+bool MainWindow::ReturnKeysToCanvas(bool from_boxes)
 {
     // The list of layers deletes layers with any tool.
     const bool has_own_keys =
         GetFocused().GetItemId() == dialog::layers_section::List && canvas_->GetToolType() != CVX_VornToolType::Arrow;
-    if (panel_->HoldsFocus() && !has_own_keys && (from_boxes || !IsTyping()) && !IsMouseCaptured())
+    const bool returns = panel_->HoldsFocus() && !has_own_keys && (from_boxes || !IsTyping()) && !IsMouseCaptured();
+    if (returns)
         canvas_->Focus();
+    return returns;
 }
 
 // ---- Messages ----

@@ -106,7 +106,7 @@ public:
     bool LeavePane(); // to the canvas; what was typed and not handed in is forgotten
     // Once something in the panel was clicked: arrows and Delete are meant for the objects, letters for a text. Boxes
     // to type in keep their keys until Enter.
-    void ReturnKeysToCanvas(bool from_boxes);
+    bool ReturnKeysToCanvas(bool from_boxes); // false: they stay
 
     // ---- For the commands ----
 

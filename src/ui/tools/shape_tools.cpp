@@ -3,7 +3,6 @@
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
 #include "geometry/curve_fitting.h"
-#include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
@@ -110,9 +109,7 @@ private:
     void FinishDrag() override
     {
         ObjectPtr shape = std::move(shape_);
-        if (!IsLongEnough())
-            return;
-        if (!Rebuild(*shape, Stage::Final))
+        if (!IsLongEnough() || !Rebuild(*shape, Stage::Final))
             return;
         ApplyStyle(*shape);
         shape->SetKeepAspectRatio(GetPreferences().keep_proportions_by_default);

@@ -7,8 +7,8 @@
 #include "ui/toolkit/program_icon.h"
 #include "ui/workspace/workspace.h"
 
-// A row of tabs as wide as their names. Where they don't fit, the longest names are shortened, and then the row scrolls:
-// with the wheel, and to the current tab.
+// A row of tabs as wide as their names. Where they don't fit, the longest names are shortened, and then the row
+// scrolls: with the wheel, and to the current tab.
 class TabBar : public DrawnControl {
 public:
     CVX_Rect GetTabRect(int index) const;
@@ -22,7 +22,7 @@ protected:
     void OnSize(int, int) override { MeasureTabs(); }
 
     int GetTabCount() const { return static_cast<int>(edges_.size()); }
-    int GetEnd() const; // of those that are seen
+    int GetEnd() const;       // of those that are seen
     int FindTab(int x) const; // their count beyond the last one
     void DrawName(HDC dc, int index, int beside_name) const;
     void OnMouseMove(int x, int y, UINT keys) override; // the tip has the whole name
