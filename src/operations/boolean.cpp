@@ -112,8 +112,8 @@ ObjectPtr CVX_VornObjectUtilsBoolOp::Union(BoolOpFlags flags)
         return nullptr;
     }
     KeyObject = Sources().front();
-    const bool is_alone = objects.size() == 1 && objects.front() != Sources().front(); // all that is seen of a group
-    ShapePtr shape = is_alone ? MakePlainShape(*objects.front()) : UnionObjectList(objects, ParamsFor(flags));
+    const bool is_clipped = objects.size() == 1 && Sources().size() == 1 && KeyObject->GetClipMode() != ClipMode::None;
+    ShapePtr shape = is_clipped ? MakePlainShape(*objects.front()) : UnionObjectList(objects, ParamsFor(flags));
     if (!shape)
         return nullptr;
     shape->SetPatternFill(nullptr); // of the first object

@@ -82,6 +82,9 @@ TEST_F(Booleans, RefuseTheWrongNumberAndSeeNoOutlineInAPicture)
     auto& square = Add(root, MakeRectangle(0, 0, 1, 1));
     BoolOp one({&square});
     EXPECT_EQ(one.PutInPlace(one.Union()), nullptr);
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    Add(group, MakeRectangle(0, 0, 1, 1));
+    EXPECT_EQ(BoolOp({&group}).Union(), nullptr);
     EXPECT_EQ(one.Intersect(), nullptr);
     EXPECT_EQ(one.Status, BoolOp::Refusal::WrongNumber);
 
