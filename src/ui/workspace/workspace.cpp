@@ -125,9 +125,9 @@ bool CVX_VornWorkspaceUI::WorkOnDocuments(const std::function<void()>& work, CVX
     PrepareForEdit();
     DeliverChanges();
     documents_in_work_ = true;
-    const std::vector<HWND> windows = GetTopLevelWindows(); // each may show something of the documents
-    for (const HWND window : windows)
-        CVX_Window(window).Freeze(true);
+    const auto windows = GetTopLevelWindows(); // each may show something of the documents
+    for (CVX_Window window : windows)
+        window.Freeze(true);
     stops_work_ = false;
     bool is_cancelled = false;
     const auto run = [&](CVX_ProgressHUD&) {
@@ -140,8 +140,8 @@ bool CVX_VornWorkspaceUI::WorkOnDocuments(const std::function<void()>& work, CVX
     options.parent = owner;
     if (!RunWorker(options, run))
         work(); // no thread is to be had
-    for (const HWND window : windows)
-        CVX_Window(window).Freeze(false);
+    for (CVX_Window window : windows)
+        window.Freeze(false);
     documents_in_work_ = false;
     Notify({}); // delivers what was held back
     return !is_cancelled;
