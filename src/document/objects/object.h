@@ -214,8 +214,9 @@ public:
     void SetEditStateRecursive(EditState state);
     bool expanded = false;        // its row in the layers panel is open
     bool permanent_group = false; // joins a text on a path and its guide
-    int32_t tag = 0;              // free for importers
-    int32_t header_value = 0;     // stored and copied; nothing reads it
+    LookPart look_part = LookPart::None;
+    int32_t tag = 0;          // free for importers
+    int32_t header_value = 0; // stored and copied; nothing reads it
 
     // Bounds, in internal units. Those of containers are computed when they are read.
     const Bounds& GetBounds() const;     // of the outline

@@ -117,6 +117,7 @@ void CVX_VornObject::CopyProperties(CVX_VornObject& target, CopyFlags flags) con
     if (flags & CopyNames) {
         target.SetLibrary(GetLibrary().GetText());
         target.name = name;
+        target.look_part = look_part;
     }
     if (flags & CopyVisibility) {
         target.SetVisible(visible_);

@@ -202,7 +202,7 @@ static void GiveStroke(const CVX_VornObject& container, Call call)
 {
     CVX_VornObject* below = nullptr;
     for (const ObjectPtr& child : container.Children()) {
-        if (child->name == ColoredLine && !child->Children().empty()) {
+        if (child->look_part == LookPart::ColoredLine && !child->Children().empty()) {
             CVX_VornObject& line = *child->Children().back();
             if (below && ValueOf(line, &CVX_VornObject::GetStrokeOpacity) > 0 &&
                 ValueOf(*below, &CVX_VornObject::GetStrokeOpacity) == 0)

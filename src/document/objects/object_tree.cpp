@@ -63,10 +63,18 @@ CVX_VornObject* OutermostGroup(const CVX_VornObject& object)
     return outermost;
 }
 
-bool IsMereLook(const CVX_VornObject& object)
+static constexpr const wchar_t* LookPartNames[] = {L"", L"<opacity>", L"<stroke>", L"<area>"};
+
+void SetLookPart(CVX_VornObject& object, LookPart part)
 {
-    const std::wstring_view name = object.name.GetText();
-    return name.starts_with('<') && (name == OpacityMask || name == ColoredLine || name == MaskArea);
+    object.look_part = part;
+    object.name = LookPartNames[static_cast<size_t>(part)];
+}
+
+LookPart FindLookPart(std::wstring_view name)
+{
+    const auto found = name.empty() ? std::end(LookPartNames) : std::ranges::find(LookPartNames, name);
+    return found != std::end(LookPartNames) ? static_cast<LookPart>(found - LookPartNames) : LookPart::None;
 }
 
 bool IsPicture(const CVX_VornObject& object)
@@ -79,10 +87,10 @@ bool IsPicture(const CVX_VornObject& object)
                        [](const ObjectPtr& child) { return IsPicture(*child); });
 }
 
-ObjectPtr MakeWhiteArea(const wchar_t* name, const Bounds& box, double opacity)
+ObjectPtr MakeWhiteArea(LookPart part, const Bounds& box, double opacity)
 {
     auto area = std::make_unique<CVX_VornObjectShape>();
-    area->name = name;
+    SetLookPart(*area, part);
     area->Path().AddRectangle(box);
     area->SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
     area->SetFillOpacity(opacity);
@@ -99,7 +107,7 @@ void MultiplyOpacity(CVX_VornObject& object, double opacity)
 
 void SetGroupOpacity(CVX_VornObject& group, double opacity, const Bounds& area)
 {
-    group.AddChild(MakeWhiteArea(OpacityMask, area, opacity));
+    group.AddChild(MakeWhiteArea(LookPart::OpacityMask, area, opacity));
     group.SetClipMode(ClipMode::Mask);
 }
 
@@ -117,7 +125,7 @@ static void Fade(CVX_VornObject& object, double opacity)
 void GiveOpacityToMembers(CVX_VornObject& group)
 {
     const CVX_VornObject* mask = group.GetClipMode() == ClipMode::Mask ? group.Children().back().get() : nullptr;
-    if (!mask || mask->name != OpacityMask)
+    if (!mask || mask->look_part != LookPart::OpacityMask)
         return;
     const double opacity = ValueOf(*mask, &CVX_VornObject::GetFillOpacity);
     group.RemoveChild(mask);

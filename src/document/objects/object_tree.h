@@ -12,12 +12,14 @@ CVX_VornObject* OutermostGroup(const CVX_VornObject& object); // around it; laye
 // The outermost group of the object that is drawn first. The page must have numbered its objects.
 CVX_VornObject* FindFirstInOrder(const ObjectLinks& objects);
 bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference); // at the very back when that is the root
-// Masks and areas of color that drawings need to look right, told by their names. They are never cut, are no outlines
-// to compute with, and keep their looks whatever their group is given.
-inline constexpr wchar_t OpacityMask[] = L"<opacity>", ColoredLine[] = L"<stroke>", MaskArea[] = L"<area>";
-bool IsMereLook(const CVX_VornObject& object);
-bool IsPicture(const CVX_VornObject& object); // or pictures in a group, maybe clipped
-ObjectPtr MakeWhiteArea(const wchar_t* name, const Bounds& box, double opacity);
+inline bool IsMereLook(const CVX_VornObject& object)
+{
+    return object.look_part != LookPart::None;
+}
+void SetLookPart(CVX_VornObject& object, LookPart part); // with a name that tells it to older programs
+LookPart FindLookPart(std::wstring_view name);           // of their files
+bool IsPicture(const CVX_VornObject& object);            // or pictures in a group, maybe clipped
+ObjectPtr MakeWhiteArea(LookPart part, const Bounds& box, double opacity);
 
 void MultiplyOpacity(CVX_VornObject& object, double opacity); // of its fill and its stroke
 // Groups have no opacity. Where members cover each other, the lower ones must not show through, so a mask takes it.

@@ -60,6 +60,9 @@ inline bool IsBlackout(ObjectStyle style) // then only the outer contours are dr
 enum class ShadowType : int32_t { Straight = 0, Rounded = 1, Pointed = 2, Keep = 3 };
 enum class RotateType : int32_t { Angle = 0, Skew = 1, Mixed = 2 };
 enum class ClipMode : int32_t { None = 0, Path = 1, Mask = 2 };
+// Masks and areas of color that drawings need to look right. They are never cut, are no outlines to compute with, and
+// keep their looks whatever their group is given.
+enum class LookPart : uint8_t { None = 0, OpacityMask = 1, ColoredLine = 2, MaskArea = 3 };
 enum class FillRule : int32_t { EvenOdd = 0, Winding = 1 };
 enum class BlendMode : int32_t {
     Normal = 0,

@@ -162,9 +162,9 @@ ObjectPtr MakeMaskedLine(CVX_VornObject& shape, const Bounds& box, double opacit
 
     const double reach = ValueOf(shape, &CVX_VornObject::GetStrokeWidth); // corners of 60°
     auto group = std::make_unique<CVX_VornObjectGroup>();
-    group->name = ColoredLine;
+    SetLookPart(*group, LookPart::ColoredLine);
     group->AddChild(
-        MakeWhiteArea(MaskArea, {box.left - reach, box.top - reach, box.right + reach, box.bottom + reach}, opacity));
+        MakeWhiteArea(LookPart::MaskArea, {box.left - reach, box.top - reach, box.right + reach, box.bottom + reach}, opacity));
     group->AddChild(std::move(line));
     group->SetClipMode(ClipMode::Mask);
     group->SetVisible(shape.IsVisible());

@@ -1,4 +1,5 @@
 // The attributes that the elements of all objects have.
+#include "document/objects/object_tree.h"
 #include "document/style/line_style.h"
 #include "document/style/pen.h"
 #include "formats/native/elements.h"
@@ -17,6 +18,7 @@ constexpr const wchar_t* Styles[] = {L"normal", L"shadow", L"blackout", L"shadow
 constexpr const wchar_t* ShadowTypes[] = {L"straight", L"rounded", L"pointed"};
 constexpr const wchar_t* RotateTypes[] = {L"angle", L"skew", L"mixed"};
 constexpr const wchar_t* ClipModes[] = {L"n", L"p", L"m"};
+constexpr const wchar_t* LookParts[] = {L"none", L"opacity", L"stroke", L"area"};
 constexpr const wchar_t* FillRules[] = {L"evenodd", L"winding"};
 constexpr const wchar_t* BlendModes[] = {L"normal",     L"multiply",   L"screen",      L"overlay",
                                          L"darken",     L"lighten",    L"color_dodge", L"color_burn",
@@ -94,6 +96,8 @@ void CVX_VornVtel::WriteObjectLabels(const CVX_VornObject& object, CVX_XmlWriter
     WriteAttribute(writer, "visible", object.IsVisible());
     WriteAttribute(writer, "locked", object.IsLocked());
     WriteAttribute(writer, "expanded", object.expanded);
+    if (Since(5) && (IsMereLook(object) || FindLookPart(object.name.GetText()) != LookPart::None))
+        WriteAttribute(writer, "look_part", object.look_part, LookParts);
 }
 
 bool CVX_VornVtel::ReadObjectLabels(CVX_VornObject& object, const CVX_XmlElement& element)
@@ -101,6 +105,8 @@ bool CVX_VornVtel::ReadObjectLabels(CVX_VornObject& object, const CVX_XmlElement
     std::wstring text;
     if (ReadAttribute(element, "name", text) && IsLabel(text, dialect_))
         object.name = text;
+    const auto look_part = ReadWord<LookPart>(element, "look_part", LookParts); // older files tell it by the name
+    object.look_part = look_part.value_or(FindLookPart(object.name.GetText()));
     if (ReadAttribute(element, "library", text) && IsLabel(text, dialect_))
         object.SetLibrary(text.c_str());
     if (const auto color = ReadColor(element, "layer_color"))

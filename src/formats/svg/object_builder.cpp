@@ -78,7 +78,7 @@ void ClipToView(CVX_VornObject& group, const Bounds& view)
     if (Bounds{view.left - reach, view.top - reach, view.right + reach, view.bottom + reach}.Contains(
             GetOwnBounds(group)))
         return;
-    group.AddChild(MakeWhiteArea(MaskArea, view, 1));
+    group.AddChild(MakeWhiteArea(LookPart::MaskArea, view, 1));
     group.SetClipMode(ClipMode::Path);
 }
 
@@ -213,6 +213,7 @@ CVX_Matrix3x3 SvgObjectBuilder::GetPlacement() const
 CVX_VornObject& SvgObjectBuilder::Begin(ObjectPtr object, const std::wstring& name)
 {
     object->name = name;
+    object->look_part = FindLookPart(name);
     StyleLevel inherited = frames_.empty() ? StyleLevel() : frames_.back().style;
     inherited.opacity = 1;
     return *frames_.emplace_back(std::move(object), inherited, filtered_.size()).object;
@@ -368,7 +369,7 @@ void SvgObjectBuilder::OnEndCover()
         if (area.Overlaps(reach) && filtered_.size() == outer.first_filter) // no larger than needed: its size counts
             area = {std::max(area.left, reach.left), std::max(area.top, reach.top), std::min(area.right, reach.right),
                     std::min(area.bottom, reach.bottom)};
-        container->AddChild(MakeWhiteArea(MaskArea, area, 1));
+        container->AddChild(MakeWhiteArea(LookPart::MaskArea, area, 1));
         container->SetClipMode(ClipMode::Path);
     }
     CVX_VornObject& covered = *frames_.back().object;

@@ -2,6 +2,7 @@
 #include "document/effects/rhinestone.h"
 #include "document/effects/stone_shapes.h"
 #include "document/objects/canvas.h"
+#include "document/objects/object_tree.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
 #include "document/style/pen.h"
@@ -93,6 +94,24 @@ TEST_F(Objects, ComeBackWithAllTheyHave)
     const CVX_VornPen* pen = nullptr;
     Opened(file).Object()->GetChild(2)->GetPen(pen);
     EXPECT_EQ(pen, nullptr);
+}
+
+TEST_F(Objects, MasksKeepTheirPartWhateverTheirNamesAre)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    Add(group, MakeRectangle(0, 0, 2, 1)).name = L"<area>"; // the user's own
+    SetGroupOpacity(group, 0.5, group.GetBounds());
+    const auto parts = [&] {
+        Opened opened(file);
+        return std::pair(opened.Object()->GetChild(0)->look_part, opened.Object()->GetChild(1)->look_part);
+    };
+    ASSERT_TRUE(Save());
+    EXPECT_EQ(parts(), std::pair(LookPart::None, LookPart::OpacityMask));
+    ASSERT_TRUE(file.WriteAll(std::regex_replace(*file.ReadAll(), std::regex(" look_part=\"[a-z]*\""), ""), true));
+    EXPECT_EQ(parts(), std::pair(LookPart::MaskArea, LookPart::OpacityMask)) << "older files have only names";
+    group.GetChild(1)->name = L"veil";
+    ASSERT_TRUE(Save());
+    EXPECT_EQ(parts(), std::pair(LookPart::None, LookPart::OpacityMask));
 }
 
 // What they generate isn't stored, but made again where they stand.
