@@ -173,13 +173,6 @@ void CVX_VornDevice::OutputPreparedJob(const PreparedJob& job)
     Wait(2000);
 }
 
-CVX_FilePath CVX_VornDevice::GetFileForJob()
-{
-    CVX_FilePath file = *record_.output;
-    file.SetExtension(L"plt");
-    return file;
-}
-
 bool CVX_VornDevice::OpenFileOrFindMachine()
 {
     ShowStatus(text::Initializing);

@@ -148,7 +148,7 @@ protected:
     virtual void RefreshCutterState(); // the user may have chosen another model, or changed its settings
     virtual void OnControlOpened() {}
     virtual std::unique_ptr<CVX_VornCommandBuilderBase> CreateCommandBuilder() = 0;
-    virtual CVX_FilePath GetFileForJob();     // only called with an output path
+    virtual CVX_FilePath GetFileForJob() { return *record_.output; } // only called with an output path
     virtual bool IsMatAcrossCommands() const; // its left to right is what the command builder calls vertical
     virtual void ComputeOrigin();
     virtual bool GoesBelowZero() const { return true; } // else points beside the origin are cut on its axes

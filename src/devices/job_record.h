@@ -30,7 +30,7 @@ struct JobRecord {
     SheetPlacement sheet = {};
     JobMode mode = JobMode::Plain;
     bool laser_preview = false;                       // the laser pointer traces the job, and nothing is cut
-    std::optional<CVX_FilePath> output = {};          // the job is saved there, as ".plt"; none: it is cut
+    std::optional<CVX_FilePath> output = {};          // the job is saved there; none: it is cut
     std::shared_ptr<const PreparedJob> prepared = {}; // sent in place of the project's commands
 };
 

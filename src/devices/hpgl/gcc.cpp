@@ -149,9 +149,10 @@ CVX_FilePath CVX_VornDeviceGcc::GetFileForJob()
     std::wstring name = file.GetFileName(path_no_extension);
     if (const std::wstring job_name = MakeSafeJobName(record_.job->name); !name.ends_with(job_name))
         name += L"_" + job_name;
-    file.SetFileName(name + L".plt");
+    const std::wstring ending = file.GetExtension();
+    file.SetFileName(name + L"." + ending);
     for (int number = 2; !used_files_.insert(file.GetPath()).second; ++number)
-        file.SetFileName(Format(L"%s_%d.plt", name, number));
+        file.SetFileName(Format(L"%s_%d.%s", name, number, ending));
     return file;
 }
 

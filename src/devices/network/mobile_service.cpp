@@ -40,19 +40,28 @@ public:
 
     void Open(const std::string& address) { doors_.erase(address); }
 
+    std::string List() const
+    {
+        std::string addresses;
+        for (const auto& [address, door] : doors_) {
+            if (IsShut(address))
+                addresses += (addresses.empty() ? "" : ", ") + address;
+        }
+        return addresses;
+    }
+
 private:
     struct Door {
         uint64_t shut_until = 0;
         int wrong_passwords = 0;
     };
     std::map<std::string, Door> doors_;
-};
+} doors;
 
 // One connection. It may outlive it while a window is open for its job.
 class Sender {
 public:
-    Sender(std::string address, std::shared_ptr<ShutDoors> doors)
-        : address_(std::move(address)), doors_(std::move(doors))
+    explicit Sender(std::string address) : address_(std::move(address))
     {
         reader_.is_wanted = [this](NetworkCommand command, size_t size) {
             return command == NetworkCommand::Auth ? size <= longest_pairing : MayCut();
@@ -61,7 +70,7 @@ public:
 
     Standing GetStanding() const
     {
-        return IsTrusted() ? Standing::Trusted : doors_->IsShut(address_) ? Standing::Refused : Standing::Stranger;
+        return IsTrusted() ? Standing::Trusted : doors.IsShut(address_) ? Standing::Refused : Standing::Stranger;
     }
 
     void Receive(std::string_view bytes)
@@ -84,27 +93,26 @@ private:
     {
         const CVX_VornPreferences& preferences = GetPreferences();
         CVX_VornLocalNetworkCommand_Auth request;
-        if (!preferences.server_pass || paired_ || doors_->IsShut(address_))
+        if (!preferences.server_pass || paired_ || doors.IsShut(address_))
             return;
         paired_ = request.Parse(payload) && request.Verify(preferences.server_password);
         if (paired_)
-            doors_->Open(address_);
+            doors.Open(address_);
         else
-            doors_->CountWrongPassword(address_);
+            doors.CountWrongPassword(address_);
     }
 
     bool MayCut()
     {
-        if (IsTrusted() || GetPreferences().server_pass || doors_->IsShut(address_))
+        if (IsTrusted() || GetPreferences().server_pass || doors.IsShut(address_))
             return IsTrusted();
         const std::optional<bool> answer = ask_user ? ask_user(address_) : true;
         if (answer == false)
-            doors_->Shut(address_);
+            doors.Shut(address_);
         return allowed_ = answer.value_or(false);
     }
 
     const std::string address_;
-    const std::shared_ptr<ShutDoors> doors_;
     LocalNetworkCommandReader reader_;
     bool paired_ = false, allowed_ = false;
 };
@@ -120,12 +128,12 @@ void SetMobileJobHandler(MobileJobHandler on_job, MobileQuestion may_cut)
 bool StartMobileService()
 {
     const auto senders = std::make_shared<std::map<TcpServer::Connection, std::shared_ptr<Sender>>>();
-    const auto doors = std::make_shared<ShutDoors>(); // all open again
+    doors = {};
     CVX_LocalNetworkServer& server = CreateMobileServer();
     server.peer_handlers = {
         .on_connected =
-            [senders, doors](auto connection, const std::string& address) {
-                return ((*senders)[connection] = std::make_shared<Sender>(address, doors))->GetStanding();
+            [senders](auto connection, const std::string& address) {
+                return ((*senders)[connection] = std::make_shared<Sender>(address))->GetStanding();
             },
         .on_received =
             [senders](auto connection, std::string_view bytes) {
@@ -137,6 +145,11 @@ bool StartMobileService()
         .on_closed = [senders](auto connection) { senders->erase(connection); },
     };
     return server.Start(CVX_LocalNetworkServer::Mode::Serve);
+}
+
+std::string ListShutOutSenders()
+{
+    return doors.List();
 }
 
 void StopMobileService()

@@ -12,6 +12,8 @@ using MobileJobHandler = std::function<void(std::string session)>;
 using MobileQuestion = std::function<std::optional<bool>(const std::string& address)>;
 void SetMobileJobHandler(MobileJobHandler on_job, MobileQuestion may_cut = {});
 
-bool StartMobileService(); // false when it can't be announced or its port is taken
+// False when it can't be announced or its port is taken. Who was shut out may knock again.
+bool StartMobileService();
+std::string ListShutOutSenders(); // the addresses of those whom the user's no, or wrong passwords, keep out for now
 void StopMobileService();
 bool IsMobileServiceStarted();

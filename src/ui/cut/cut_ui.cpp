@@ -148,8 +148,8 @@ std::optional<bool> CVX_VornCutUI::MayPhoneCut(const std::string& address)
     if (IsBusy() || asking_about_phone_)
         return std::nullopt;
     asking_about_phone_ = true;
-    const int answer = ShowMessageBoxById({GetOwner(), MB_YESNO | MB_ICONQUESTION}, text::CutSession,
-                                          text::ADeviceOnTheNetworkHas, FromUtf8(address));
+    const CVX_MessageBox box = {.owner = GetOwner(), .style = MB_YESNO | MB_ICONQUESTION, .unasked = true};
+    const int answer = ShowMessageBoxById(box, text::CutSession, text::ADeviceOnTheNetworkHas, FromUtf8(address));
     asking_about_phone_ = false;
     return answer == IDYES;
 }
@@ -283,12 +283,12 @@ bool CVX_VornCutUI::ChooseSheet()
     LayOutMarks();
     CVX_VornRegMarks* marks = GetSettings().GetRegMarks();
     CVX_VornPage& page = *cut_.project->GetCurrentPage();
-    const auto ask = [&](TextId question, TextId cut_it) { // whether to cut the printed sheet, or a new one
+    const auto ask = [&](TextId question, TextId cut_it, UINT default_button) { // cut the printed sheet, or a new one?
         const CVX_MessageBox box = {.owner = GetOwner(),
                                     .style = MB_YESNOCANCEL | MB_ICONWARNING,
                                     .yes_text = ProgramText(cut_it),
                                     .no_text = ProgramText(text::PrintAgain),
-                                    .default_button = MB_DEFBUTTON1};
+                                    .default_button = default_button};
         const int answer = ShowMessageBoxById(box, text::CutSession, question);
         if (answer == IDNO) {
             page.printed_marks.reset();
@@ -299,14 +299,14 @@ bool CVX_VornCutUI::ChooseSheet()
         return answer;
     };
     if (marks && !MeetPrintedSheet(*marks, page)) {
-        const int answer = ask(text::TheRegistrationMarksNoLongerLie, text::CutPrintedSheet);
+        const int answer = ask(text::TheRegistrationMarksNoLongerLie, text::CutPrintedSheet, MB_DEFBUTTON1);
         if (answer != IDYES)
             return answer == IDNO;
         marks->printed_area = page.printed_marks;
         LayOutMarks();
     }
     return !marks || DesignLiesAsPrinted(*marks, page) ||
-           ask(text::PartOfTheDesignNoLonger, text::CutAnyway) != IDCANCEL;
+           ask(text::PartOfTheDesignNoLonger, text::CutAnyway, MB_DEFBUTTON2) != IDCANCEL;
 }
 
 CVX_VornCutUI::Step CVX_VornCutUI::ReturnTo(Flags<CutRoad> road)

@@ -1,7 +1,9 @@
 #include "ui/cut/device_task.h"
 
+#include "cutting/catalogue/cutter_brand.h"
 #include "resources/dialogs/cut.h"
 #include "resources/dialogs/toolkit.h"
+#include "resources/texts.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/toolkit/progress_hud.h"
 #include "ui/toolkit/timer.h"
@@ -48,6 +50,20 @@ private:
                           }};
 };
 
+class TestConnectionDialog : public CVX_Dialog {
+public:
+    explicit TestConnectionDialog(Brand brand) : brand_(brand) {}
+
+private:
+    void InitControls() override
+    {
+        if (brand_ == Brand::Summa || brand_ == Brand::HoustonInstrument)
+            Item(dialog::test_connection::Promise).SetTextById(text::ThisTestWillNotCutYour);
+    }
+
+    const Brand brand_;
+};
+
 void RunTest(const CutContext& cut, CVX_Window owner,
              const std::function<bool(CVX_VornDevice&, CVX_VornProgress*)>& test)
 {
@@ -80,7 +96,7 @@ TaskResult RunDeviceTask(CVX_Window owner, CVX_VornDevice& device, const std::fu
 
 void RunTestConnection(const CutContext& cut, CVX_Window owner)
 {
-    if (CVX_Dialog().DoModal(dialog::test_connection::Template, owner) == IDOK)
+    if (TestConnectionDialog(cut.GetCutter().brand.id).DoModal(dialog::test_connection::Template, owner) == IDOK)
         RunTest(cut, owner, [&](CVX_VornDevice& device, CVX_VornProgress* progress) {
             return device.TestCut(&cut.project, progress);
         });

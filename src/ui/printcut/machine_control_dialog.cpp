@@ -28,7 +28,13 @@ MachineControlDialog::MachineControlDialog(const CutContext& cut, std::wstring_v
       hint_folder_(hint_folder)
 {
     pad_->on_center = [this] { OnHeadPosition(); };
-    pad_->on_moved = [this] { ShowHeadPosition(); };
+    pad_->on_moved = [this] {
+        ShowHeadPosition();
+        if (session_open_ && !device_.IsPortOpen()) { // the machine has gone
+            session_open_ = false;
+            Later([this] { ReportCutError(device_, *this); });
+        }
+    };
 }
 
 // ---- The window ----

@@ -9,16 +9,26 @@ PrintCutDialog::PrintCutDialog(const CutContext& cut, std::wstring_view hint_fol
                                std::unique_ptr<CVX_VornControlBladeMover> pad)
     : MachineControlDialog(cut, hint_folder, std::move(pad)), marks_(*cut.GetCutter().GetRegMarks()),
       offers_software_speed_(cut.GetCutter().GetCapabilities().Has(Capability::SoftwareSpeed)),
-      material_(*this, cut.project, cut.GetCutter())
+      material_(*this, cut.project, cut.GetCutter()), showed_marks_(GetPreferences().show_reg_marks)
 {
+}
+
+PrintCutDialog::~PrintCutDialog()
+{
+    ShowMarksOnMat(showed_marks_);
+}
+
+void PrintCutDialog::ShowMarksOnMat(bool show)
+{
+    GetPreferences().show_reg_marks = show;
+    cut_.workspace.Notify(Change::Switches);
+    cut_.workspace.RedrawMat();
 }
 
 void PrintCutDialog::InitDialogContent()
 {
     marks_.shown = true;
-    GetPreferences().show_reg_marks = true; // also for File > Print, before and after the cut
-    cut_.workspace.Notify(Change::Switches);
-    cut_.workspace.RedrawMat();
+    ShowMarksOnMat(true);
     marks_.measured = {};
     cut_.record.sheet.ForgetMarks();
 

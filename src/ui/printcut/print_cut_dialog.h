@@ -16,6 +16,7 @@ protected:
 
     PrintCutDialog(const CutContext& cut, std::wstring_view hint_folder,
                    std::unique_ptr<CVX_VornControlBladeMover> pad = nullptr);
+    ~PrintCutDialog() override;
 
     virtual void Start() = 0; // shows the first step
     virtual void OnPrev() {}  // Next is OnOk
@@ -37,11 +38,13 @@ protected:
 private:
     void InitDialogContent() final;
     void CloseRows();
+    void ShowMarksOnMat(bool show);
     bool OnSlide(SliderMove, CVX_Control& slider) override { return material_.OnSliderScroll(slider); }
     bool OnStep(ItemId id, int direction) override { return material_.OnStepperClick(id, direction); }
     bool OnValueChanged(int, CVX_Control& box) override { return material_.OnMeasureChanged(box); }
 
     CVX_VornCutSettingsMaterialControls4 material_;
+    const bool showed_marks_;
     CVX_ControlCheckBox software_speed_;
     ClosingRows rows_;
     int full_height_ = 0;

@@ -1,5 +1,7 @@
 #include "ui/toolkit/message_box.h"
 
+#include "platform/system/clock.h"
+
 #include <utility>
 
 namespace {
@@ -25,6 +27,15 @@ LRESULT MessageBoxButtonHook(int code, WPARAM first, LPARAM second)
     return CallNextHookEx(button_hook, code, first, second);
 }
 
+uint64_t unasked_since = 0;
+
+LRESULT UnaskedKeyHook(int, WPARAM, LPARAM second)
+{
+    const MSG& message = *reinterpret_cast<const MSG*>(second);
+    const bool bare_letter = message.wParam >= 'A' && message.wParam <= 'Z' && GetKeyState(VK_MENU) >= 0;
+    return message.message == WM_KEYDOWN && (bare_letter || GetTickCount64() - unasked_since < 2000);
+}
+
 } // namespace
 
 int ShowMessageBoxText(const CVX_MessageBox& box, std::wstring_view caption, std::wstring_view text)
@@ -37,9 +48,12 @@ int ShowMessageBoxText(const CVX_MessageBox& box, std::wstring_view caption, std
         const bool sets_hook = relabels && !button_hook;
         if (sets_hook)
             button_hook = SetWindowsHookExW(WH_CBT, MessageBoxButtonHook);
+        unasked_since = GetTickCount64();
+        const HHOOK key_hook = box.unasked ? SetWindowsHookExW(WH_MSGFILTER, UnaskedKeyHook) : nullptr;
         answer = MessageBoxW(box.owner.GetWindow(), text, caption, box.style | box.default_button | always);
         if (sets_hook)
             UnhookWindowsHookEx(std::exchange(button_hook, nullptr));
+        UnhookWindowsHookEx(key_hook);
         opened_box = outer;
     });
     return answer;

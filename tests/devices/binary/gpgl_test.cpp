@@ -262,7 +262,7 @@ TEST(GpglMarks, ASavedJobCarriesItsScanAndLiesRelativeToTheMarks)
     rig.record.output = path;
     rig.record.mode = JobMode::PrintAndCut;
     ASSERT_TRUE(rig.Cut());
-    const std::string file = Shown(ReadWholeFile(folder.Path(L"job.plt")).value_or(""));
+    const std::string file = Shown(ReadWholeFile(path.GetPath()).value_or(""));
     EXPECT_TRUE(file.starts_with("~.C10:TB99|")) << file;
     EXPECT_NE(file.find("M635,381|D127,127|"), std::string::npos) << file;
     EXPECT_EQ(rig.machine.bytes, "");

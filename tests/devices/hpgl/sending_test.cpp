@@ -239,7 +239,7 @@ TEST(HpglSaving, EveryModelSavesWithoutAMachine)
         rig.machine.is_there = false;
         rig.record.output = path;
         EXPECT_TRUE(rig.Cut());
-        const std::string saved = ReadWholeFile(folder.Path(L"sign.plt")).value_or("none");
+        const std::string saved = ReadWholeFile(path.GetPath()).value_or("none");
         EXPECT_EQ((rig.cutter.brand.key == L"gccicraft" ? "\x1B.R99:" : "") + saved, GetBytesOfWholeJob(rig));
         EXPECT_EQ(rig.progress.texts, std::vector<TextId>({text::Initializing, text::Saving}));
     });

@@ -206,7 +206,9 @@ TEST_F(LocalNetwork, WithoutAPasswordTheUserIsAskedBeforeAnythingIsReadAndNoHold
     Send(*stranger, Job("refused"));
     Send(*Connect(), Job("refused"));
     EXPECT_EQ(questions, 3u);
+    EXPECT_EQ(ListShutOutSenders(), "127.0.0.1");
     AdvanceClock(601'000);
+    EXPECT_EQ(ListShutOutSenders(), "");
     Send(*Connect(), Job("another day"));
     EXPECT_EQ(AwaitJobs(3), (Texts{"first", "second", "another day"}));
 }

@@ -277,6 +277,19 @@ TEST_F(Cut, JobsAreCutSkippedOrStopped)
     ExpectCut(machine->bytes, {3, 1, 4, 2});
 }
 
+TEST_F(Cut, EnterStopsNoJob)
+{
+    AddThreeJobs();
+    machine->on_write = [](std::string_view) { std::this_thread::sleep_for(std::chrono::milliseconds(10)); };
+    while_waiting = [](HWND) { Press(VK_RETURN); };
+    In(cut_window, cut_button);
+    for (int job = 1; job <= 3; ++job)
+        In(Format(L"Job (%d of 3)", job), end_code::CutJob);
+    Run(command::CutWith);
+    GetCutBounds(machine->bytes);
+    EXPECT_EQ(plotter.cuts.size(), 3u);
+}
+
 TEST_F(Cut, EachColorIsCutWithTheMaterialThatWasChosen)
 {
     constexpr int materials = 1361, pressure = 1438;
@@ -461,7 +474,7 @@ TEST_F(Cut, PauseHoldsTheJobUntilResume)
 TEST_F(Cut, TestConnectionAsksFirstAndCutsNothing)
 {
     constexpr int test_connection = 1741;
-    const std::wstring question = L"will not cut your design";
+    const std::wstring question = L"will not lower the blade";
     const auto press = [](HWND dialog) {
         Click(FindItem(dialog, test_connection));
         ClickItem(dialog, IDCANCEL);
@@ -478,16 +491,20 @@ TEST_F(Cut, TestConnectionAsksFirstAndCutsNothing)
     In(L"Not Found", IDOK);
     Run(command::CutWith);
 
-    for (const Brand brand : {Brand::Quorvanta, Brand::Gcc, Brand::Graphtec, Brand::KnkForce, Brand::Roland,
-                              Brand::SilhouetteCameo3, Brand::SkyCut, Brand::USCutter}) {
-        CVX_VornCutter& cutter = UseCutter(brand);
-        SCOPED_TRACE(ToUtf8(cutter.brand.key));
+    for (CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()) {
+        SCOPED_TRACE(ToUtf8(cutter->brand.key));
+        UseCutter(*cutter);
+        machine->replies = UsualReplies(cutter->brand.id);
+        if (cutter->GetCapabilities2().Has(Capability2::NoCutButton)) // nor this one
+            continue;
+        const bool taps = cutter->brand.id == Brand::Summa || cutter->brand.id == Brand::HoustonInstrument;
         In(cut_window, press);
-        In(question, IDOK);
+        In(taps ? L"The blade touches the material once" : question, IDOK);
         Run(command::CutWith);
         EXPECT_NE(machine->bytes, "");
         EXPECT_FALSE(machine->is_open);
-        const Bounds touched = PlotJob(cutter, machine->bytes).GetCutBounds(); // some tap the material once
+        const Bounds touched = PlotJob(*cutter, machine->bytes).GetCutBounds();
+        EXPECT_EQ(touched.Width() + touched.Height() > 0, taps);
         EXPECT_LE(touched.Width() + touched.Height(), 1);
     }
 }
@@ -698,19 +715,19 @@ TEST_F(Cut, EveryJobOfASavedCutGoesToItsOwnFile)
     Settings().capabilities |= Capability::SaveToFile;
     Settings().cut_mode = CutMode::Wysiwyg;
     const TemporaryFolder folder;
-    const auto save = [&] {
+    const auto save = [&](const std::wstring& name) {
         In(cut_window, end_code::SaveToFile);
-        In(L"Save to USB Drive", [&](HWND dialog) {
+        In(L"Save to USB Drive", [&, name](HWND dialog) {
             NextFile(folder.Path(L""));
             ClickItem(dialog, 1924);
             EXPECT_FALSE(GetWindowTextW(GetDlgItem(dialog, 1599)).empty());
             SetWindowTextW(GetDlgItem(dialog, 1599), L"");
             EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, IDOK)));
-            SetWindowTextW(GetDlgItem(dialog, 1599), L"Badge 1.2");
+            SetWindowTextW(GetDlgItem(dialog, 1599), name);
             ClickItem(dialog, IDOK);
         });
     };
-    save();
+    save(L"Badge 1.2");
     In(L"File has been saved", IDOK);
     Run(command::CutWith);
     EXPECT_EQ(machine->bytes, "");
@@ -720,9 +737,16 @@ TEST_F(Cut, EveryJobOfASavedCutGoesToItsOwnFile)
     EXPECT_TRUE(files[1].filename().string().starts_with("Badge 1.2_J2"));
     ExpectCut(ReadWholeFile(FromUtf8(files[1].string())).value_or(""), {3, 1, 4, 2});
 
-    save();
+    save(L"Badge 1.2");
     In(L"already exists", IDNO);
     Run(command::CutWith);
+
+    save(L"Badge.hpg");
+    In(L"File has been saved", IDOK);
+    Run(command::CutWith);
+    const auto has_own_ending = [](const auto& file) { return file.path().extension() == ".hpg"; };
+    EXPECT_EQ(std::ranges::count_if(std::filesystem::directory_iterator(NativePath(folder.Path(L""))), has_own_ending),
+              3);
 }
 
 TEST_F(Cut, TestCutNeverCutsTheDesign)
@@ -736,10 +760,11 @@ TEST_F(Cut, TestCutNeverCutsTheDesign)
 
     UseCutter(Brand::Gcc);
     int32_t pressure = 0;
-    In(cut_window, [&](HWND dialog) {
+    const auto test = [&](HWND dialog) {
         pressure = Settings().GetCutTool(0)->pressure;
         FindDialog(dialog)->EndModal(end_code::TestCut);
-    });
+    };
+    In(cut_window, test);
     In(L"GCC Test Cut", [&](HWND dialog) {
         SetFocus(FindItem(dialog, 1365));
         Press(VK_RIGHT);
@@ -749,12 +774,21 @@ TEST_F(Cut, TestCutNeverCutsTheDesign)
         EXPECT_NE(machine->bytes.find("FS" + std::to_string(5 * (pressure + 1)) + ";"), std::string::npos);
         machine->is_there = false;
         ClickItem(dialog, 1907);
-        FindDialog(dialog)->EndModal(IDOK); // Enter
+        SendMessageW(dialog, WM_CLOSE);
     });
     In(L"Cutting Machine Not Found", IDOK);
+    In(cut_window, [&](HWND dialog) {
+        EXPECT_EQ(Settings().GetCutTool(0)->pressure, pressure);
+        test(dialog);
+    });
+    In(L"GCC Test Cut", [&](HWND dialog) {
+        SetFocus(FindItem(dialog, 1365));
+        Press(VK_RIGHT);
+        ClickItem(dialog, IDOK);
+    });
     In(cut_window, IDCANCEL);
     Run(command::CutWith);
-    EXPECT_EQ(Settings().GetCutTool(0)->pressure, pressure);
+    EXPECT_EQ(Settings().GetCutTool(0)->pressure, pressure + 1);
 }
 
 TEST_F(Cut, TheZoomStaysPositiveOnARollAndAnEmptyPage)

@@ -212,10 +212,15 @@ TEST_F(Printout, NothingIsCutBesideItsPrintWithoutAWord)
     Print(false, true);
     const auto print_to_cut = [&](int answer) {
         if (answer)
-            In(L"no longer lies where it was printed", answer);
+            In(L"no longer lies where it was printed",
+               [answer](HWND box) { answer == IDNO ? Press(VK_RETURN) : ClickItem(box, answer); });
         if (answer != IDCANCEL)
-            In(L"Print and Cut", IDCANCEL);
+            In(L"Print and Cut", [](HWND dialog) {
+                EXPECT_TRUE(GetPreferences().show_reg_marks);
+                ClickItem(dialog, IDCANCEL);
+            });
         Run(command::PrintToCut);
+        EXPECT_FALSE(GetPreferences().show_reg_marks);
     };
     AddRectangle(2.8, 2.8, 2.4, 2.4); // a line to cut along
     print_to_cut(0);

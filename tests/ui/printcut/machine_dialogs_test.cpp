@@ -197,6 +197,22 @@ TEST_F(MachineDialogs, TheCloseBoxTakesTheHeadHomeAndSwitchesTheMarksOff)
     EXPECT_FALSE(cutter->GetRegMarks()->shown);
 }
 
+TEST_F(MachineDialogs, TheFirstJogSaysThatTheMachineHasGone)
+{
+    UseModel(L"foison");
+    In(L"Print and Cut", [&](HWND dialog) {
+        ClickItem(dialog, item::Next);
+        machine->unplugged_after = machine->bytes.size();
+        Press(VK_UP);
+    });
+    In(L"Communication error", IDOK);
+    In(L"Print and Cut", [&](HWND dialog) {
+        Press(VK_UP);
+        ClickItem(dialog, IDCANCEL);
+    });
+    EXPECT_EQ(RunDialog(CutDialog::FoisonPrintToCut), IDCANCEL);
+}
+
 TEST_F(MachineDialogs, ASecondWindowOfOneCutOnlyAsksForTheLastMark)
 {
     for (const MatOrientation orientation : {MatOrientation::Vertical, MatOrientation::Horizontal}) {

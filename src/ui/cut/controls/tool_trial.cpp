@@ -13,6 +13,21 @@ void TakeCustomPresets(Presets& own, const Presets& saved)
     own.custom_draw = saved.custom_draw;
 }
 
+// What was set by hand for the tool in one place is set by hand in the other.
+void ExchangePresets(Tool& tool, const CVX_VornCutMaterialPresetManager& materials,
+                     const CVX_VornBladePresetManager& blades, CVX_VornCutMaterialPresetManager& new_materials,
+                     CVX_VornBladePresetManager& new_blades)
+{
+    if (tool.GetMaterialPreset() == &materials.custom_cut)
+        tool.RememberMaterialPreset(&new_materials.custom_cut);
+    else if (tool.GetMaterialPreset() == &materials.custom_draw)
+        tool.RememberMaterialPreset(&new_materials.custom_draw);
+    if (tool.GetBladePreset() == &blades.custom_cut)
+        tool.RememberBladePreset(&new_blades.custom_cut);
+    else if (tool.GetBladePreset() == &blades.custom_draw)
+        tool.RememberBladePreset(&new_blades.custom_draw);
+}
+
 } // namespace
 
 ToolTrial::ToolTrial(CVX_VornCutterSettings& settings)
@@ -40,16 +55,22 @@ void ToolTrial::TakeTools(const Tool& first, const Tool& second)
 void ToolTrial::TakeOwnPresets(Tool& tool) const
 {
     const int32_t holder = std::clamp(tool.tool_index, 0, 1);
-    const CVX_VornCutMaterialPresetManager& saved_materials = settings_.GetMaterialPresets(holder);
-    if (tool.GetMaterialPreset() == &saved_materials.custom_cut)
-        tool.RememberMaterialPreset(&materials[holder].custom_cut);
-    else if (tool.GetMaterialPreset() == &saved_materials.custom_draw)
-        tool.RememberMaterialPreset(&materials[holder].custom_draw);
-    const CVX_VornBladePresetManager& saved_blades = settings_.GetBladePresets(holder);
-    if (tool.GetBladePreset() == &saved_blades.custom_cut)
-        tool.RememberBladePreset(&blades[holder].custom_cut);
-    else if (tool.GetBladePreset() == &saved_blades.custom_draw)
-        tool.RememberBladePreset(&blades[holder].custom_draw);
+    ExchangePresets(tool, settings_.GetMaterialPresets(holder), settings_.GetBladePresets(holder), materials[holder],
+                    blades[holder]);
+}
+
+void ToolTrial::Keep()
+{
+    for (int32_t holder = 0; holder < std::min(settings_.GetToolCount(), 2); ++holder) {
+        CVX_VornCutMaterialPresetManager& saved_materials = settings_.GetMaterialPresets(holder);
+        CVX_VornBladePresetManager& saved_blades = settings_.GetBladePresets(holder);
+        TakeCustomPresets(saved_materials, materials[holder]);
+        TakeCustomPresets<CVX_VornBladePresetManager>(saved_blades, blades[holder]);
+        settings_.SetActiveTool(holder, tools[holder].GetHolderKind());
+        Tool& saved = *settings_.GetActiveTool(holder);
+        saved = tools[holder];
+        ExchangePresets(saved, materials[holder], blades[holder], saved_materials, saved_blades);
+    }
 }
 
 int32_t ToolTrial::FindHolder(const Tool& tool) const

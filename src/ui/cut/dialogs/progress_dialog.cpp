@@ -52,7 +52,7 @@ private:
 TaskResult CVX_VornProgressDialog::Run(CVX_Window parent, Work work, bool may_leave)
 {
     work_ = std::move(work);
-    cancelled = paused = pause_pending = finished = false;
+    cancelled = paused = pause_pending = finished = cancel_enabled = false;
     result_ = has_read_page_ = awaits_pause_ = false;
     position_ = shown_position_ = 0;
     text_.clear();

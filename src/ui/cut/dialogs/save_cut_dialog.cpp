@@ -10,6 +10,8 @@
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
 
+#include <cwctype>
+
 namespace {
 
 CVX_FilePath last_folder; // of this run of the program
@@ -65,7 +67,8 @@ private:
         }
         CVX_FilePath file;
         file.CombineFolder(name, last_folder);
-        file.SetFileName((file.HasExtension({L"plt"}) ? file.GetFileName(path_no_extension) : name) + L".plt");
+        if (const std::wstring ending = file.GetExtension(); ending.empty() || !std::iswalpha(ending[0])) // "Box 1.2"
+            file.SetFileName(name + L".plt");
         if (file.Exists() && !AskToReplaceFile(file, *this))
             return false;
         cut_.record.output = file;

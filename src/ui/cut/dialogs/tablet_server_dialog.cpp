@@ -2,8 +2,10 @@
 
 #include "devices/network/mobile_service.h"
 #include "foundation/settings/preferences.h"
+#include "platform/system/text.h"
 #include "resources/dialogs/cut.h"
 #include "resources/texts.h"
+#include "ui/toolkit/closing_rows.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/message_box.h"
@@ -28,6 +30,12 @@ class CVX_VornWifiManagerDialog : public CVX_Dialog {
         require_password_.SetChecked(preferences.server_pass);
         password_.SetText(preferences.server_password);
         ShowState();
+        const std::wstring shut_out = FromUtf8(ListShutOutSenders());
+        Item(ShutOut).SetText(Format(Item(ShutOut).GetText(), shut_out));
+        Item(ShutOut).Show(!shut_out.empty());
+        ClosingRows rows;
+        rows.Take(*this);
+        SetHeight(GetScreenRect().Height() - rows.Close());
     }
 
     bool ControlsToData() override

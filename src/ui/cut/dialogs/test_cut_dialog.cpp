@@ -6,7 +6,7 @@
 
 namespace {
 
-// What is tried here is not kept.
+// What is tried here is kept by "Save" only.
 class CVX_VornCutterTestCutDialog : public ToolDialog {
 public:
     explicit CVX_VornCutterTestCutDialog(const CutContext& cut) : ToolDialog(cut), trial_(cut.GetSettings())
@@ -29,6 +29,8 @@ private:
     {
         if (controls_.OnCommand(id, notice))
             return true;
+        if (id == IDOK && ControlsToData())
+            trial_.Keep();
         if (id != TestCut)
             return CVX_Dialog::OnCommand(id, notice);
         if (ControlsToData())

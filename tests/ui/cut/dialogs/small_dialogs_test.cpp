@@ -74,6 +74,7 @@ TEST_F(CutterMenu, DoneAsksForAMachineThatWasChosenButNotAdded)
 TEST_F(CutterMenu, TheTabletServerKeepsItsSettingsAndWantsARealPassword)
 {
     In(L"Tablet Server", [&](HWND dialog) {
+        EXPECT_EQ(ReadAll(dialog).find(L"turned away"), std::wstring::npos);
         ClickItem(dialog, 1169);
         ClickItem(dialog, 1789);
         SendMessageW(dialog, WM_CLOSE);
