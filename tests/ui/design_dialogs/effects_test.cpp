@@ -456,15 +456,9 @@ TEST_F(EffectDialogs, OkPlacesTheCodeOfWhatWasTypedLast)
 
 TEST_F(EffectDialogs, ACodeThatCannotBeIsReported)
 {
-    const std::wstring empty = L"Please enter what the code is to say.";
-    InDialog(command::QrCode, [&] {
-        Push(IDOK);
-        EXPECT_EQ(std::exchange(messages, {}), std::vector{empty});
-        EXPECT_TRUE(IsOpen());
-    });
     InDialog(command::Barcode, [&] {
         Push(IDOK);
-        EXPECT_EQ(std::exchange(messages, {}), std::vector{empty});
+        EXPECT_EQ(std::exchange(messages, {}), std::vector<std::wstring>{L"Please enter what the code is to say."});
         Pick(1807, 2);
         Enter(2030, L"letters");
         Push(IDOK);

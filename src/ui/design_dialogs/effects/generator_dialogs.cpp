@@ -6,6 +6,7 @@
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/previews/object_preview.h"
+#include "ui/toolkit/closing_rows.h"
 #include "ui/toolkit/message_box.h"
 
 #include <algorithm>
@@ -23,7 +24,6 @@ protected:
     using enum dialog::qr_code::Item;
 
     virtual ObjectPtr Build() = 0;
-    virtual bool HasContent() const { return true; }
 
     ValueBox& Size(ItemId id, double& inches) { return Length(id, inches).Arrows({0.1, 99999, 1}).Positive(); }
 
@@ -46,10 +46,6 @@ protected:
 
     bool Apply() override
     {
-        if (!HasContent()) {
-            ShowErrorMessageById(*this, text::Error, text::PleaseEnterWhatTheCodeIs);
-            return false;
-        }
         if (is_out_of_date_)
             Preview();
         if (!result_)
@@ -63,7 +59,7 @@ private:
     const Flags<PreviewFlag> look_;
     ObjectPtr result_;
     CVX_VornControlObjectPreview preview_;
-    bool is_out_of_date_ = false;
+    bool is_out_of_date_ = true;
 };
 
 // ---- QR codes ----
@@ -134,6 +130,13 @@ private:
         PutOnto(First, contact_fields[0].box);
         PutOnto(SecondLabel, contact_fields[1].label);
         PutOnto(Second, contact_fields[1].box);
+        rows_.Take(*this, Frame);
+        full_height_ = GetScreenRect().Height();
+        picture_height_ = Item(Picture).GetHeight();
+        for (const ItemId item : {Frame, Picture})
+            shrinking_.Add(Item(item), anchor::GrowHeight);
+        for (const ItemId item : {ItemId(UpdatePreviewButton), ItemId(IDCANCEL), ItemId(IDOK)})
+            shrinking_.Add(Item(item), anchor::MoveY);
         ShowFieldsForType();
         Item(FindPlainForm() ? ItemId(First) : contact_fields[0].box).Focus();
         Preview();
@@ -165,18 +168,14 @@ private:
                       !form && (field.is_in_mecard || payload_.type != QrPayloadType::MeCard));
         ShowItems({FirstLabel, First}, form != nullptr);
         ShowItems({SecondLabel, Second}, form && form->second);
-        if (!form)
-            return;
-        Item(FirstLabel).SetText(ProgramText(form->first_label));
-        Item(SecondLabel).SetText(ProgramText(form->second_label));
-    }
-
-    bool HasContent() const override
-    {
-        if (const PlainForm* form = FindPlainForm())
-            return !first_.empty() && (form->type != QrPayloadType::Location || !second_.empty());
-        return std::ranges::any_of(contact_fields,
-                                   [this](const ContactField& field) { return !(contact_.*field.text).empty(); });
+        if (form) {
+            Item(FirstLabel).SetText(ProgramText(form->first_label));
+            Item(SecondLabel).SetText(ProgramText(form->second_label));
+        }
+        constexpr int smallest_picture = 180;
+        const int saved = std::min(rows_.Close(), picture_height_ - smallest_picture);
+        shrinking_.ApplyControlAnchors(0, -saved);
+        SetHeight(full_height_ - saved);
     }
 
     ObjectPtr Build() override
@@ -193,6 +192,10 @@ private:
     CVX_QrCodePayload payload_;
     CVX_QrContact contact_;
     std::wstring first_, second_;
+
+    ClosingRows rows_; // the types have one to thirteen
+    ControlAnchors shrinking_;
+    int full_height_ = 0, picture_height_ = 0;
 };
 
 // ---- Bar codes ----
@@ -228,14 +231,13 @@ private:
         Item(Data).Focus();
     }
 
-    bool HasContent() const override { return !settings_.text.empty(); }
-
     ObjectPtr Build() override
     {
         BarcodeError error = BarcodeError::None;
         ObjectPtr bars = RenderBarcode(settings_, error);
         if (!bars)
-            ShowErrorMessageById(*this, text::Error, MessageOf(error));
+            ShowErrorMessageById(*this, text::Error,
+                                 settings_.text.empty() ? text::PleaseEnterWhatTheCodeIs : MessageOf(error));
         return bars;
     }
 
