@@ -1,6 +1,7 @@
 #include "undo/history.h"
 
 #include "document/effects/effect_settings.h"
+#include "document/objects/group_path.h"
 #include "document/pictures/image_object.h"
 #include "document/text/typing.h"
 #include "imaging/image.h"
@@ -294,6 +295,24 @@ TEST_F(History, AShadowComesBackInItsSizeAfterItsObjectWasBaked)
     history.Redo();
     history.Redo();
     EXPECT_NEAR(shape.GetWidth(), 4.5, 0.005);
+}
+
+TEST_F(History, LettersOnAPathKeepTheirSizeWhenItsNodesWereEditedInBetween)
+{
+    auto& group = Add<CVX_VornObjectGroupPath>(Root());
+    Add(group, MakeCircle(5, 5, 1));
+    auto& text = Add<CVX_VornObjectGroupTextPath>(group);
+    group.SetStartLength(20);
+    Type(text, L"lit", Attributes(0.5));
+    Selection().AddObject(&group);
+    Transform([&] { Selection().Resize(1.5, 1.5, false, true); });
+    Edit([&](auto&) { group.CommitTopLevel(BakePoints); }, UndoMode::PageSnapshot); // as the node tool does
+    const double width = text.GetChild(0)->GetWidth();
+    Transform([&] { Selection().MoveTo(3, 3); });
+    Edit([&](auto& undo) { Selection().SetTextSize(0.7, true, &undo); }); // places the letters anew
+    history.Undo();
+    history.Undo();
+    EXPECT_NEAR(text.GetChild(0)->GetWidth(), width, 1e-6);
 }
 
 TEST_F(History, WhatADialogTriedIsTakenBackWithoutAStep)
