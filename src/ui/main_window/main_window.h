@@ -42,7 +42,7 @@ namespace place = dialog::workspace;
 inline constexpr ItemId start_view_item{dialog::start_view::Template};
 
 // What waits for the answer to "Save changes before closing?"
-enum class PendingAction { None = 0, Open = 2, Exit = 3, Update = 5, Close = 6, CloseAll = 7 };
+enum class PendingAction { None = 0, Open = 2, Close = 6, CloseAll = 7 };
 enum class CloseState { Waiting = 0, MayProceed = 1, Cancelled = 2, Unsaved = 7 };
 
 // What other programs hand over
@@ -163,6 +163,8 @@ private:
     void InitImportManager();
     void InitMenus();
     void SetStartupProgress(TextId string_id);
+    bool AskForAllProjects(); // whether to save them; false when the user has called it off
+    void CloseAllAndExit();
     void ShutDownForUpdate();
     bool SavePreferences(); // what has changed
     void KeepPreferences(); // saves them, and says when that fails

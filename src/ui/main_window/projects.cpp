@@ -463,15 +463,10 @@ void MainWindow::RunPendingAction()
     case PendingAction::Open: OpenDocument(pending.file, pending.flags); break;
     case PendingAction::Close: CloseCurrentProject(); break;
     case PendingAction::CloseAll:
-    case PendingAction::Exit:
-        if (GetCurrentProject())
-            CloseCurrentProject();
+        CloseCurrentProject();
         if (GetCurrentProject())
             AskToSave(pending.action);
-        else if (pending.action == PendingAction::Exit)
-            SaveStateOnExit();
         break;
-    case PendingAction::Update:
     case PendingAction::None: break;
     }
 }

@@ -334,9 +334,32 @@ bool MainWindow::OnClose()
     return true;
 }
 
+// Nothing is closed before the last question is answered.
 void MainWindow::OnExit()
 {
-    AskToSave(PendingAction::Exit);
+    if (AskForAllProjects())
+        CloseAllAndExit();
+}
+
+bool MainWindow::AskForAllProjects()
+{
+    PrepareForEdit();
+    for (int index = 0; index < std::ssize(GetDataList().Projects()); index++) {
+        if (!HistoryOf(*GetDataList().Projects()[index]).HasUnsavedChanges())
+            continue;
+        ActivateProject(index);
+        AskToSave(PendingAction::None);
+        if (close_state_ != CloseState::MayProceed)
+            return false;
+    }
+    return true;
+}
+
+void MainWindow::CloseAllAndExit()
+{
+    while (GetCurrentProject())
+        CloseCurrentProject();
+    SaveStateOnExit();
 }
 
 // Nobody can be asked: the next start offers what was not saved.
@@ -361,15 +384,9 @@ bool MainWindow::OnEndSession()
 
 bool MainWindow::OnUpdaterCanShutdown()
 {
-    bool may_proceed = true;
+    bool may_proceed = false;
     RunOnUserInterface([&] {
-        for (int index = 0; may_proceed && index < std::ssize(GetDataList().Projects()); index++) {
-            if (!HistoryOf(*GetDataList().Projects()[index]).HasUnsavedChanges())
-                continue;
-            ActivateProject(index);
-            AskToSave(PendingAction::Update);
-            may_proceed = close_state_ == CloseState::MayProceed;
-        }
+        may_proceed = AskForAllProjects();
         DeliverChanges();
         may_shut_down_ = may_proceed;
     });
@@ -384,11 +401,10 @@ void MainWindow::OnUpdaterShutdownRequest()
 void MainWindow::ShutDownForUpdate()
 {
     DeliverChanges();
-    if (!may_shut_down_)
-        return OnExit();
-    while (GetCurrentProject())
-        CloseCurrentProject();
-    SaveStateOnExit();
+    if (may_shut_down_)
+        CloseAllAndExit();
+    else
+        OnExit();
 }
 
 bool MainWindow::SavePreferences()

@@ -311,7 +311,7 @@ TEST_F(Projects, PagesAreChosenAndDeleted)
     EXPECT_EQ(Project().GetCurrentPageIndex(), 99);
 }
 
-TEST_F(Projects, AnUpdateAsksForEachThatHasChanges)
+TEST_F(Projects, ExitAndUpdatesAskForEachThatHasChangesAndCloseNoneBefore)
 {
     AddRectangle(1, 1, 1, 1);
     NewProject();
@@ -321,8 +321,9 @@ TEST_F(Projects, AnUpdateAsksForEachThatHasChanges)
     NextMessageBox(IDCANCEL);
     EXPECT_FALSE(window.OnUpdaterCanShutdown());
 
-    ExpectBox(L"Save Changes", IDCANCEL); // as on Exit
-    window.OnUpdaterShutdownRequest();
+    NextMessageBox(IDNO);
+    NextMessageBox(IDCANCEL);
+    window.OnUpdaterShutdownRequest(); // as Exit
     RunMessages();
     EXPECT_EQ(CountProjects(), 3u);
 
