@@ -55,6 +55,12 @@ uint32_t RandomNumber()
     return std::uniform_int_distribution<uint32_t>(1, 999999)(generator);
 }
 
+// One file may serve an image and a pattern.
+bool IsSideFileName(const std::wstring& name)
+{
+    return name.starts_with(L"img_") || name.starts_with(L"pat_");
+}
+
 CVX_FilePath InSideFileFolder(const std::wstring& name)
 {
     CVX_FilePath file;
@@ -149,8 +155,8 @@ private:
 void PictureFiles::AddRef()
 {
     const std::wstring name = side_file.GetFileName();
-    const bool is_own = name.starts_with(std::wstring(prefix_) + L"_") &&
-                        InSideFileFolder(name).GetPath() == side_file.GetPath() && side_file.Exists();
+    const bool is_own =
+        IsSideFileName(name) && InSideFileFolder(name).GetPath() == side_file.GetPath() && side_file.Exists();
     shared_ = is_own ? SharedFiles::Find(side_file) : nullptr;
 }
 
@@ -160,8 +166,7 @@ void PictureFiles::RemoveLeftOvers()
     GetSideFileFolder().ListFolder(files);
     for (const CVX_FilePath& file : files) {
         const std::wstring name = file.GetFileName();
-        if ((name.starts_with(L"img_") || name.starts_with(L"pat_")) && !name.ends_with(L"_th.png") &&
-            name.find(L"_import") == name.npos)
+        if (IsSideFileName(name) && !name.ends_with(L"_th.png") && name.find(L"_import") == name.npos)
             SharedFiles::Find(file); // and lets go of it, with its thumbnail and import copy
     }
 }

@@ -166,7 +166,8 @@ bool CVX_VornVtel::Save(const CVX_FilePath& path, const CVX_VornProject& project
 {
     last_error = VtelError::None;
     context.document_path = path;
-    context.save_flags = FlagIf(options.Has(RelativeImages) && Since(5), WriteRelativeImages);
+    context.save_flags = FlagIf(options.Has(RelativeImages) && Since(5), WriteRelativeImages) |
+                         FlagIf(options.Has(OmitPaths), WriteNoPaths);
     context.picture_lost = false;
 
     std::string preview;

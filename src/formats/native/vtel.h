@@ -36,6 +36,7 @@ enum class VtelSaveOption {
     OmitPreview = 4,
     RelativeImages = 8, // pictures are named by their places beside the document, not embedded
     IncludeSpoolData = 0x40,
+    OmitPaths = 0x80, // for others, whom the author's folders don't concern
 };
 using enum VtelSaveOption;
 using VtelSaveOptions = Flags<VtelSaveOption>;
@@ -138,6 +139,8 @@ public:
     virtual void WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer);
     virtual bool ReadPathList(CVX_VornObject& object, const CVX_XmlElement& element);
     virtual CVX_VornSubpath* ReadPathElement(CVX_VornObject& object, const CVX_XmlElement& element, uint32_t emx);
+
+    void WriteFile(const char* name, const CVX_FilePath& file, CVX_XmlWriter& writer);
 
     // Matrices
     void WriteMatrix(const char* name, const CVX_Matrix3x3& matrix, CVX_XmlWriter& writer);

@@ -11,6 +11,7 @@ class CVX_VornProject;
 enum class VtelWriteFlag {
     WriteSnapshot = 2, // pictures are named by their side files, not embedded
     WriteRelativeImages = 0x40,
+    WriteNoPaths = 0x80,
 };
 using enum VtelWriteFlag;
 

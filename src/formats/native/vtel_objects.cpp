@@ -367,7 +367,7 @@ void CVX_VornVtel::WriteGroupCanvas(const CVX_VornObjectCanvas& canvas, CVX_XmlW
 {
     writer.AppendRaw("<group_canvas ");
     WriteObjectAttributes(canvas, writer);
-    WritePath(writer, "srcpath", canvas.GetSourceFile());
+    WriteFile("srcpath", canvas.GetSourceFile(), writer);
     writer.AppendRaw(" >\n");
     WriteTransform(canvas, writer);
     WriteChildren(canvas, writer);

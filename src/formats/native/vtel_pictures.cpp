@@ -314,14 +314,19 @@ void PlaceOnPixels(CVX_VornObjectImage& image)
 
 } // namespace
 
+void CVX_VornVtel::WriteFile(const char* name, const CVX_FilePath& file, CVX_XmlWriter& writer)
+{
+    WritePath(writer, name, context.save_flags.Has(WriteNoPaths) ? CVX_FilePath() : file);
+}
+
 // Image objects
 
 void CVX_VornVtel::WriteImage(const CVX_VornObjectImage& image, CVX_XmlWriter& writer)
 {
     writer.AppendRaw("<image");
-    WritePath(writer, "img_src2", image.main_file);
-    WritePath(writer, "thumb_src", image.thumbnail_file);
-    WritePath(writer, "img_src_tmp", image.side_file);
+    WriteFile("img_src2", image.main_file, writer);
+    WriteFile("thumb_src", image.thumbnail_file, writer);
+    WriteFile("img_src_tmp", image.side_file, writer);
     WriteSize(image, writer);
     if (image.crop && Since(5)) {
         WriteAttribute(writer, "img_cropl", image.crop->left);
@@ -395,7 +400,7 @@ void CVX_VornVtel::WritePatternFill(const CVX_VornObject& object, CVX_XmlWriter&
     const CVX_VornPatternFill& fill = pattern->fill;
     const bool is_snapshot = context.save_flags.Has(WriteSnapshot);
     writer.AppendRaw("<pattern_fill");
-    WritePath(writer, "img_src2", fill.source_file);
+    WriteFile("img_src2", fill.source_file, writer);
     if (is_snapshot) {
         WritePath(writer, "img_srci", fill.main_file);
         WritePath(writer, "thumb_src", fill.thumbnail_file);

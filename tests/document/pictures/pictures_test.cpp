@@ -143,6 +143,11 @@ TEST_F(Pictures, FilesStayWhileSomebodyShowsThem)
     read.AddRef(); // counts once
     read.width = read.height = 8;
     EXPECT_EQ(read.GetSurfaceAt(1), image->GetSurfaceAt(1)) << "is decoded once for both";
+    CVX_VornPatternFill pattern;
+    pattern.side_file = image->side_file;
+    pattern.AddRef();
+    EXPECT_TRUE(pattern.HoldFiles());
+    pattern.Release();
     std::shared_ptr<const void> history = image->HoldFiles();
     image.reset();
     read.Release();

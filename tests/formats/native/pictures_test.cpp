@@ -77,6 +77,15 @@ TEST_F(Pictures, ComeBackWithoutTheirFiles)
     }
 }
 
+TEST_F(Pictures, OfASharedDocumentDoNotTellWhereTheyLay)
+{
+    AddImage(MakeFile(L"photo.jpg"));
+    ASSERT_TRUE(Save(OmitPreview | OmitPaths));
+    for (const std::wstring& place : {folder.Path(L""), side_files.Path()})
+        EXPECT_EQ(file.ReadAll()->find(ToUtf8(place)), std::string::npos);
+    EXPECT_EQ(Look(Image(Opened(file))), "8x4 100");
+}
+
 TEST_F(Pictures, OfManyMegabytesComeBackWhole)
 {
     CVX_Image noise = Plain(1000, 900, 0);

@@ -141,7 +141,8 @@ private:
         if (info_.online_id > 0)
             return ShowErrorMessageById(*this, text::ShareError, text::ThisProjectCannotBeShared);
         info_.document_file = PathInside(work_.path, L"sharevtel.vtel5");
-        if (work_.path.IsEmpty() || !CVX_VornVtelWriter().Save(info_.document_file, project_, PreviewFirstPage))
+        if (work_.path.IsEmpty() ||
+            !CVX_VornVtelWriter().Save(info_.document_file, project_, PreviewFirstPage | OmitPaths))
             return ShowErrorMessageById(*this, text::Error, text::FailedToCreateFileForUploading);
         StartUpload();
     }
