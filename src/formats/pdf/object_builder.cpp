@@ -54,6 +54,8 @@ PdfObjectBuilder::PdfObjectBuilder(bool with_images)
 ObjectPtr PdfObjectBuilder::Build(const CVX_FilePath& file, int page_index)
 {
     const bool is_whole = reader_.RunPage(file, page_index);
+    states_.resize(1);
+    ClipForm();
     return reader_.IsAbandoned() || (!is_whole && result_->IsEmpty()) ? nullptr : std::move(result_);
 }
 
@@ -105,7 +107,7 @@ void PdfObjectBuilder::BeginClip(ObjectPtr path)
     State().group->SetClipMode(ClipMode::Path);
 }
 
-// By its box, if it reaches beyond that
+// What reaches beyond its box is clipped by that, and what lies outside is dropped.
 void PdfObjectBuilder::ClipForm()
 {
     CVX_PdfImportState& state = State();
@@ -115,20 +117,25 @@ void PdfObjectBuilder::ClipForm()
     auto box = std::make_unique<CVX_VornObjectShape>();
     box->Path().AddRectangle(state.form_box);
     box->TransformGeometry(state.form_matrix, StoreMatrix);
-    constexpr double slack = 0.01;
+    constexpr double slack = 1; // boxes are written in whole points
     const Bounds seen = Grown(box->GetBounds(), slack);
-    const auto begin = state.group->Children().begin() + state.form_start;
-    std::vector<const CVX_VornObject*> drawn;
-    std::transform(begin, state.group->Children().begin() + CountDrawn(*state.group), std::back_inserter(drawn),
-                   [](const ObjectPtr& object) { return object.get(); });
-    if (std::ranges::all_of(drawn, [&](const CVX_VornObject* object) { return seen.Contains(object->GetBounds()); }))
+    const auto is_inside = [&](const ObjectPtr& object) { return seen.Contains(object->GetBounds()); };
+    const auto drawn = std::span(state.group->Children()).first(CountDrawn(*state.group)).subspan(state.form_start);
+    if (std::ranges::all_of(drawn, is_inside))
         return;
-    std::vector<ObjectPtr> taken;
-    for (const CVX_VornObject* object : drawn)
-        taken.push_back(state.group->TakeChild(object));
-    BeginClip(std::move(box));
-    for (ObjectPtr& object : taken)
-        Add(std::move(object));
+    std::vector<ObjectPtr> taken; // the uppermost first
+    while (CountDrawn(*state.group) > state.form_start)
+        taken.push_back(state.group->TakeChild(state.group->GetChild(CountDrawn(*state.group) - 1)));
+    const CVX_PdfImportState outer = state;
+    for (; !taken.empty(); taken.pop_back()) {
+        if (!seen.Overlaps(taken.back()->GetBounds()))
+            continue;
+        if (is_inside(taken.back()))
+            state = outer;
+        else if (state.group == outer.group)
+            BeginClip(box->Clone());
+        Add(std::move(taken.back()));
+    }
 }
 
 // The mask's content lies in a folder, the last child of the group that it covers.
@@ -501,8 +508,12 @@ void PdfObjectBuilder::AddImage(ObjectPtr image)
 void PdfObjectBuilder::OnPageBox(const Bounds& box)
 {
     const Point corner = State().matrix.Map({box.left, box.top}), other = State().matrix.Map({box.right, box.bottom});
-    if (corner != other && IsInReach(corner) && IsInReach(other))
-        page_area_ = State().clip_area = Bounds::Of(corner, other);
+    if (corner == other || !IsInReach(corner) || !IsInReach(other))
+        return;
+    page_area_ = State().clip_area = Bounds::Of(corner, other);
+    State().form_group = result_.get();
+    State().form_box = box;
+    State().form_matrix = State().matrix;
 }
 
 void PdfObjectBuilder::OnConcatMatrix(const CVX_Matrix3x3& matrix)

@@ -86,7 +86,7 @@ TEST_F(PdfImport, PathsAndPaints)
         {"0 0 m 9 0 l 9 9 l B", "{000000/000000 0 0 9 9 open}"},
         {"0 0 m 9 0 l 9 9 l h 500 500 m S", "{-/000000 0 0 9 9}"},
         {"0 0 m 9 0 l 9 9 l h 0 20 l S", "{-/000000 0 0 9 20 open}"},
-        {".7071 .7071 -.7071 .7071 0 0 cm 0 0 10 10 re f", "{000000 0 0 14 14}"},
+        {".7071 .7071 -.7071 .7071 9 0 cm 0 0 10 10 re f", "{000000 0 0 14 14}"},
         {"q 1 0 0 rg Q Q Q 5 l 1 2 re" + Square, "{000000 0 0 72 72}"},
         {"BT 1 0 0 rg (a\\) f) Tj ET BI /W 1 ID 0 0 1 1 re f EI % f\n" + Square, "{FF0000 0 0 72 72}"},
         {Square + "/x 0 m" + Square, "{000000 0 0 72 72}"},
@@ -102,7 +102,7 @@ TEST_F(PdfImport, PathsAndPaints)
 
 TEST_F(PdfImport, LengthsFollowTheMatrixOfTheStroke)
 {
-    const ObjectPtr result = Import("2 w [3 2] 0 d 0 3 -3 0 0 0 cm 0 0 m 9 9 l S");
+    const ObjectPtr result = Import("2 w [3 2] 0 d 0 3 -3 0 99 0 cm 0 0 m 9 9 l S");
     double width = 0;
     result->GetStrokeWidth(width);
     EXPECT_DOUBLE_EQ(width, 8);
@@ -162,6 +162,15 @@ TEST_F(PdfImport, FormsShowWhatLiesInTheirBox)
     EXPECT_EQ(tree("/BBox[0 0 72 72]"), square);
     EXPECT_EQ(tree("/Matrix[2 0 0 2 0 0]/BBox[0 0 36 72]"),
               "{<clipped 1>1{000000 0 0 144 144}{<ClipPath>0{FFFFFF 0 0 72 144}}}");
+}
+
+TEST_F(PdfImport, PagesShowWhatLiesOnThem)
+{
+    const std::string inside = "1 g 9 9 9 9 re f ",
+                      content = inside + "0 g 0 0 72 72 re f " + inside + "-99 0 9 9 re f";
+    const std::string clipped = "{<clipped 1>1{000000 0 0 72 72}{<ClipPath>0{FFFFFF 0 0 36 72}}}";
+    EXPECT_EQ(Tree(content), "{FFFFFF 9 54 18 63}{000000 0 0 72 72}{FFFFFF 9 54 18 63}");
+    EXPECT_EQ(Tree(content, ">>/CropBox[0 0 36 72]/Other<<"), "{FFFFFF 9 54 18 63}" + clipped + "{FFFFFF 9 54 18 63}");
 }
 
 TEST_F(PdfImport, PagesAreTurnedAsTheyAreShown)

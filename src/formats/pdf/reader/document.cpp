@@ -164,6 +164,8 @@ void CollectPages(Value node, Page page, int depth, std::set<const void*>& seen,
         page.resources = resources;
     if (const Value box = node["MediaBox"])
         page.media_box = box;
+    if (const Value box = node["CropBox"])
+        page.crop_box = box;
     if (const Value rotation = node["Rotate"])
         page.rotation = rotation;
     const Value kids = node["Kids"];

@@ -59,7 +59,7 @@ struct InlinePicture;
 
 struct Page {
     Value contents;
-    Value resources, media_box, rotation; // perhaps inherited
+    Value resources, media_box, crop_box, rotation; // perhaps inherited
 };
 
 class Document {

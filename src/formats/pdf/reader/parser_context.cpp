@@ -71,7 +71,7 @@ bool CVX_PdfParserContext::RunPage(const CVX_FilePath& file, int page_index)
     if (page_index < 0 || page_index >= std::ssize(document.pages))
         return false;
     const Page& page = document.pages[page_index];
-    std::vector<double> box = page.media_box.Numbers();
+    std::vector<double> box = (page.crop_box ? page.crop_box : page.media_box).Numbers();
     box.resize(4);
     CVX_Matrix3x3 turn;
     turn.Rotate(page.rotation.Integer()); // clockwise, as its origin is at the bottom
