@@ -191,7 +191,7 @@ Bounds MapBounds(const CVX_Matrix3x3& matrix, const Bounds& box)
 }
 
 void CollectInk(CVX_VornObject& object, const CVX_Matrix3x3& outer,
-                std::vector<std::pair<CVX_VornObject*, Bounds>>& out)
+                std::vector<std::pair<CVX_VornObject*, Bounds>>& out, double share_of_width)
 {
     if (object.GetType() == CVX_VornObjectType::Image) {
         out.emplace_back(&object, MapBounds(outer, object.GetBounds()));
@@ -200,7 +200,7 @@ void CollectInk(CVX_VornObject& object, const CVX_Matrix3x3& outer,
     const CVX_Matrix3x3 matrix = CVX_Matrix3x3::Product(object.GetMatrix(), outer);
     const size_t cover = object.GetClipMode() == ClipMode::None ? 0 : 1;
     for (size_t i = 0; i + cover < object.Children().size(); ++i)
-        CollectInk(*object.Children()[i], matrix, out);
+        CollectInk(*object.Children()[i], matrix, out, share_of_width);
     if (object.IsContainer())
         return;
     std::optional<Bounds> box;
@@ -208,9 +208,8 @@ void CollectInk(CVX_VornObject& object, const CVX_Matrix3x3& outer,
         box ? box->Include(subpath->GetBounds()) : void(box = subpath->GetBounds());
     if (!box || !object.IsVisible())
         return;
-    const double reach = object.HasStroke() ? ValueOf(object, &CVX_VornObject::GetStrokeWidth) : 0; // corners of 60°
-    out.emplace_back(&object,
-                     MapBounds(matrix, {box->left - reach, box->top - reach, box->right + reach, box->bottom + reach}));
+    const double reach = object.HasStroke() ? ValueOf(object, &CVX_VornObject::GetStrokeWidth) * share_of_width : 0;
+    out.emplace_back(&object, MapBounds(matrix, Grown(*box, reach)));
 }
 
 // True also where that takes too long to find out

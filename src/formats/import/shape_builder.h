@@ -59,9 +59,10 @@ std::unique_ptr<CVX_VornObject> GroupTogether(std::unique_ptr<CVX_VornObject> be
 
 Bounds MapBounds(const CVX_Matrix3x3& matrix, const Bounds& box);
 
-// What lies in the object and is drawn, each with the place that it takes with its stroke
+// What lies in the object and is drawn, each with the place that it takes with its stroke. All of the width on each
+// side allows for corners of 60°.
 void CollectInk(CVX_VornObject& object, const CVX_Matrix3x3& outer,
-                std::vector<std::pair<CVX_VornObject*, Bounds>>& out);
+                std::vector<std::pair<CVX_VornObject*, Bounds>>& out, double share_of_width = 1);
 
 // Members that don't touch each other take the opacity themselves, and the group stays a plain one.
 void FadeGroup(CVX_VornObject& group, double opacity);

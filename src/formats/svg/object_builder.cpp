@@ -56,8 +56,9 @@ bool HidesNothing(const CVX_VornObject& cover, const CVX_VornObject& covered, st
         return std::min(std::abs(way.x), std::abs(way.y)) > 1e-6;
     };
     std::vector<std::pair<CVX_VornObject*, Bounds>> ink;
+    const double on_each_side = 0.5; // of a line's width: one along the edge of a page lies within that
     for (const ObjectPtr& child : covered.Children())
-        CollectInk(*child, {}, ink);
+        CollectInk(*child, {}, ink, on_each_side);
     for (const FilteredObject& filter : filtered) { // a shadow reaches beyond its shape
         CVX_Matrix3x3 outer;
         for (const CVX_VornObject* object = filter.object; object && object != &covered; object = object->GetParent())
@@ -69,6 +70,14 @@ bool HidesNothing(const CVX_VornObject& cover, const CVX_VornObject& covered, st
     return points.size() == 5 && std::ranges::all_of(points, is_corner) &&
            std::ranges::adjacent_find(points, crosses) == points.end() &&
            std::ranges::all_of(ink, [&around](const auto& part) { return around.Contains(part.second); });
+}
+
+// What a viewport of that size shows, in the coordinates of its content
+std::optional<Bounds> GetView(const std::optional<CVX_SvgViewBox>& seen, Point size)
+{
+    const std::optional<CVX_Matrix3x3> back =
+        InverseOf(seen && seen->width > 0 && seen->height > 0 ? FitInto(*seen, size) : CVX_Matrix3x3());
+    return back ? std::optional(MapBounds(*back, {0, 0, size.x, size.y})) : std::nullopt;
 }
 
 // Strokes may reach a little beyond, as those of many icons do.
@@ -337,12 +346,13 @@ void SvgObjectBuilder::OnBeginCover(const CVX_SvgElement& cover)
     Frame& frame = frames_.back();
     frame.style = {.viewport = frame.style.viewport};
     frame.style.role = clips ? Role::Clip : cover.style.is_alpha_mask ? Role::AlphaMask : Role::Drawn;
-    frame.matrix = clips ? cover.transform : CVX_Matrix3x3();
     const auto& data = std::get<CoverData>(cover.data);
     if (data.fits_box)
-        frame.matrix.Concat(ToBox(covered));
-    if (clips)
+        frame.matrix = ToBox(covered);
+    if (clips) {
+        frame.matrix.Concat(cover.transform);
         return;
+    }
     const auto place = [&](CVX_SvgLength x, CVX_SvgLength y) { // shares may be written as numbers too
         return data.area_fits_box ? ToBox(covered).Map({Resolve(x, 1), Resolve(y, 1)}) : Resolve(x, y);
     };
@@ -504,6 +514,9 @@ void SvgObjectBuilder::OnBeginMarker(const MarkerPlace& place, const CVX_Matrix3
                             .role = frames_.back().style.role,
                             .viewport = frames_.back().style.viewport};
     frames_.back().matrix = matrix;
+    const auto& marker = std::get<CVX_SvgMarkerDef>(place.marker->data);
+    if (!place.marker->style.shows_overflow)
+        frames_.back().view = GetView(marker.view_box, {marker.width.value, marker.height.value});
 }
 
 // Coordinates and style
@@ -552,8 +565,7 @@ void SvgObjectBuilder::OnApplyViewport(const ViewportData& viewport)
         frame.style.viewport = {seen->width, seen->height};
     }
     if (!is_root) {
-        if (const std::optional<CVX_Matrix3x3> back = InverseOf(matrix))
-            frame.view = MapBounds(*back, {0, 0, size.x, size.y});
+        frame.view = GetView(seen, size);
         matrix.Translate(corner.x, corner.y);
     }
     matrix.Concat(frame.matrix);

@@ -353,7 +353,7 @@ TEST(SvgImport, AStrokeBelowItsFillIsTheEdgeAroundIt)
 TEST(SvgImport, MarkersTakeTheColorsOfTheirLine)
 {
     const ObjectPtr arrow =
-        Import("<marker id='m'><path d='M0 0h9v9z' fill='context-stroke' stroke='context-fill'/></marker>"
+        Import("<marker id='m'><path d='M0 0h3v3z' fill='context-stroke' stroke='context-fill'/></marker>"
                "<g color='lime'><path d='M0 0h9v9' fill='red' stroke='currentColor' style='marker-end:url(#m)'/></g>");
     EXPECT_EQ(Paints(arrow), "ff0000/00ff00 00ff00/ff0000");
 }
@@ -381,6 +381,16 @@ TEST(SvgImport, MarkersLieOnTheirNodes)
              {"<rect marker='url(#m)' " + Square + "/>", "0,0 10,0 10,10 0,10 0,0 z"},
          })
         EXPECT_EQ(Outlines(Import(arrow + "<g stroke='red'>" + line + "</g>")), expected) << line;
+
+    const auto is_clipped = [](const std::string& attributes) {
+        const ObjectPtr drawing =
+            Import("<marker id='m' markerHeight='2' " + attributes + "><rect width='1' height='5'/>" +
+                   "</marker><line x2='9' marker-end='url(#m)'/>");
+        return drawing->GetChild(1)->GetClipMode() == ClipMode::Path;
+    };
+    EXPECT_TRUE(is_clipped(""));
+    EXPECT_FALSE(is_clipped("viewBox='0 0 9 5'"));
+    EXPECT_FALSE(is_clipped("overflow='visible'"));
 }
 
 TEST(SvgImport, PatternsAreTiles)
@@ -601,6 +611,10 @@ TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
     EXPECT_EQ(covered("<rect clip-path='url(#c)' " + Square + "/><clipPath id='c' transform='scale(4)'>" + white +
                       "stroke-dasharray='1'/></clipPath>"),
               "0,0 10,10 | 0,0 4,4 000000 000000");
+    EXPECT_EQ(covered("<rect x='10' clip-path='url(#c)' " + Square +
+                      "/><clipPath id='c' clipPathUnits='objectBoundingBox' transform='translate(5)'>" + white +
+                      "/></clipPath>"),
+              "10,0 20,10 | 15,0 25,10 000000 000000");
     EXPECT_EQ(covered("<rect mask='url(#m)' " + Square + "/><mask id='m' style='mask-type:alpha'>" + white +
                       "fill='red' opacity='.5'/></mask>"),
               "0,0 10,10 | 0,0 1,1 000000 ffffff@0.5");
@@ -624,6 +638,7 @@ TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
     };
     EXPECT_EQ(framed("<circle cx='5' cy='5' r='5'/>"), ClipMode::None);
     EXPECT_EQ(framed("<circle cx='5' cy='5' r='5' stroke='red'/>"), ClipMode::Path);
+    EXPECT_EQ(framed("<rect x='.5' y='.5' width='9' height='9' stroke='red'/>"), ClipMode::None);
 
     const ObjectPtr clipped_root =
         Import("<clipPath id='c'><line x2='1'/></clipPath><line x2='2'/>", "id='r' clip-path='url(#c)'");
