@@ -1,5 +1,6 @@
 #include "document/text/installed_fonts.h"
 
+#include "foundation/wide_buffer.h"
 #include "platform/drawing/drawing.h"
 #include "platform/system/fork_lock.h"
 #include "platform/system/text.h"
@@ -41,9 +42,13 @@ std::vector<std::string> FamiliesOf(const FcPattern* font)
 InstalledFont FindInstalledFont(std::wstring_view face_name, bool bold, bool italic)
 {
     const std::lock_guard lock(fonts_mutex);
-    const std::string name = ToUtf8(face_name);
+    std::vector<std::string> names;
     const Pattern wanted(FcPatternCreate(), FcPatternDestroy);
-    FcPatternAddString(wanted.get(), FC_FAMILY, AsFc(name));
+    for (size_t start = 0, end = 0; end != face_name.npos; start = end + 1) {
+        end = face_name.find(L',', start);
+        names.push_back(ToUtf8(TrimWhitespace(std::wstring(face_name.substr(start, end - start)).c_str())));
+        FcPatternAddString(wanted.get(), FC_FAMILY, AsFc(names.back()));
+    }
     FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
     FcPatternAddInteger(wanted.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
     FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
@@ -58,9 +63,11 @@ InstalledFont FindInstalledFont(std::wstring_view face_name, bool bold, bool ita
         return {};
     FcPatternGetInteger(match.get(), FC_INDEX, 0, &index);
     const std::vector<std::string> families = FamiliesOf(match.get());
-    const bool has_name = std::ranges::any_of(
-        families, [&](const std::string& family) { return FcStrCmpIgnoreCase(AsFc(family), AsFc(name)) == 0; });
-    return {reinterpret_cast<const char*>(file), index, !has_name};
+    const auto is_named = [&](const std::string& family) {
+        return std::ranges::any_of(
+            names, [&](const std::string& name) { return FcStrCmpIgnoreCase(AsFc(family), AsFc(name)) == 0; });
+    };
+    return {reinterpret_cast<const char*>(file), index, std::ranges::none_of(families, is_named)};
 }
 
 std::vector<std::wstring> ListInstalledFonts()

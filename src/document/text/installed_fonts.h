@@ -11,6 +11,7 @@ struct InstalledFont {
     int32_t index = 0;
     bool is_substitute = false; // no font has that name
 };
+// Of several names with commas between them, the first that there is counts.
 InstalledFont FindInstalledFont(std::wstring_view face_name, bool bold, bool italic);
 
 std::vector<std::wstring> ListInstalledFonts(); // names of families, each once

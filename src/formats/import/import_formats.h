@@ -13,6 +13,7 @@ struct ImportedDrawing {
     std::optional<Bounds> frame = std::nullopt;        // what the file marks as its page, in the object's coordinates
     ImportFailure failure = ImportFailure::Unreadable; // when there is no object and nothing was left out
     Flags<LeftOut> left_out = {};
+    std::set<std::wstring> missing_fonts = {};
 };
 
 struct ImportFormat {

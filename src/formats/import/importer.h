@@ -5,6 +5,8 @@
 #include "foundation/file_path.h"
 #include "foundation/flags.h"
 
+#include <set>
+
 enum class ImportFlag : uint32_t {
     KeepPosition = 0x08, // else the drawing's top left corner comes to the origin
     At72Dpi = 0x20,      // whatever resolution the user chose for SVG files; wins over At96Dpi
@@ -15,7 +17,7 @@ enum class ImportFlag : uint32_t {
 using ImportFlags = Flags<ImportFlag>;
 
 // What a file holds and a drawing here doesn't. The window names it after the import, so a kind needs its words in
-// ui/main_window/importing.cpp.
+// ui/file_dialogs/left_out_message.cpp.
 enum class LeftOut : uint32_t {
     Texts = 0x01,
     Pictures = 0x02,
@@ -26,6 +28,7 @@ enum class LeftOut : uint32_t {
     Bodies = 0x40, // in three dimensions
     Others = 0x80,
     LineGradients = 0x100, // a line has one color
+    Looks = 0x200,         // of shapes that arrive hidden, since they have neither fill nor stroke
 };
 
 // An importer serves one file, on any thread. The objects that it returns lie on no page; none means failure.
@@ -42,8 +45,9 @@ public:
     // False for no group.
     static bool CombineNestedShapes(CVX_VornObject* group);
 
-    uint32_t error_code = 0; // of a failed import, in the format's own numbers
-    Flags<LeftOut> left_out; // each importer adds what it passes over; also when nothing else is there
+    uint32_t error_code = 0;              // of a failed import, in the format's own numbers
+    Flags<LeftOut> left_out;              // each importer adds what it passes over; also when nothing else is there
+    std::set<std::wstring> missing_fonts; // that others took the place of
 
 protected:
     double scale_ = 72; // from the file's units to internal units

@@ -89,6 +89,7 @@ ObjectPtr CVX_VornObjectImporterSvg::Finish(SvgObjectBuilder& builder, ImportFla
     left_out = builder.left_out;
     if (!root)
         return nullptr;
+    missing_fonts = builder.missing_fonts;
     root->TransformGeometry(builder.GetPlacement(), StoreMatrix);
     if (!RemoveWhatIsOutOfReach(*root))
         return nullptr;
@@ -108,6 +109,7 @@ ImportedDrawing ImportSvg(const CVX_FilePath& file, int32_t)
     CVX_VornObjectImporterSvg importer;
     ImportedDrawing drawing = {importer.Import(file)};
     drawing.left_out = importer.left_out;
+    drawing.missing_fonts = importer.missing_fonts;
     if (const CVX_VornObject* marks = importer.GetRegMarksShape())
         drawing.frame = marks->GetBounds();
     return drawing;

@@ -1,5 +1,5 @@
-// SVG drawings as document objects: a folder, groups for the groups, a shape for each element that draws a contour.
-// Texts are left out.
+// SVG drawings as document objects: a folder, groups for the groups, a shape for each element that draws a contour
+// and for each run of a text.
 #pragma once
 
 #include "formats/import/import_formats.h"

@@ -265,6 +265,8 @@ void SvgObjectBuilder::OnEndGroup()
     if (std::ranges::none_of(frame.object->Children(), &CVX_VornObject::IsVisible)) {
         const bool is_for_machines = frames_.empty() && hides_unpainted_; // nothing but lines without a look
         frame.object->SetVisible(is_for_machines);
+    } else if (frames_.empty() && hides_lines_) {
+        left_out |= LeftOut::Looks;
     }
     if (frame.view)
         ClipToView(*frame.object, *frame.view);
@@ -306,8 +308,11 @@ void SvgObjectBuilder::OnEndElement()
     shape.SetVisible(style.is_visible);
     SetFill(shape, style);
     if (style.role == Role::Drawn && style.is_visible && !keeps_unpainted_ && !IsPainted(shape)) {
-        shape.SetVisible(false);
+        const Bounds box = GetOwnBounds(shape);
+        const bool is_page = AreNear({box.Width(), box.Height()}, style.viewport, 1e-3); // icons have that around them
+        hides_lines_ |= !shape.HasFill() && !shape.HasStroke() && !is_page;
         hides_unpainted_ = true;
+        shape.SetVisible(false);
     }
     if (style.role == Role::Drawn && shape.HasFill() && !shape.HasStroke())
         CloseArea(shape);
@@ -612,20 +617,28 @@ void SvgObjectBuilder::OnInheritStyle(const CVX_SvgElementStyle& style)
     take(level.marker_mid, style.marker_mid);
     take(level.marker_end, style.marker_end);
     take(level.is_visible, style.is_visible);
+    if (style.font_family)
+        level.font_family = &*style.font_family;
+    if (style.font_size)
+        level.font_size = Resolve(*style.font_size, level.font_size, level.font_size) *
+                          (GetPerInch(style.font_size->unit) ? 96 / units_per_inch_ : 1); // as browsers take a point
+    take(level.letter_spacing, style.letter_spacing);
+    take(level.is_bold, style.is_bold);
+    take(level.is_italic, style.is_italic);
+    take(level.text_anchor, style.text_anchor);
     if (style.dashes)
         level.dashes = &*style.dashes;
 }
 
 // Lengths in cm, mm, inches and points have their size. Others count as they stand.
-double SvgObjectBuilder::Resolve(CVX_SvgLength length, double whole) const
+double SvgObjectBuilder::Resolve(CVX_SvgLength length, double whole, double letter_size) const
 {
-    constexpr double letter_height = 16; // as browsers begin with
     if (const std::optional<double> per_inch = GetPerInch(length.unit))
         return length.value / *per_inch * units_per_inch_;
     switch (length.unit) {
     case Unit::Percent: return length.value / 100 * whole;
-    case Unit::Em: return length.value * letter_height;
-    case Unit::Ex: return length.value * letter_height / 2;
+    case Unit::Em: return length.value * letter_size;
+    case Unit::Ex: return length.value * letter_size / 2;
     default: return length.value;
     }
 }

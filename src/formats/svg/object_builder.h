@@ -3,18 +3,21 @@
 
 #include "document/pictures/image_object.h"
 #include "document/pictures/pattern_fill.h"
+#include "document/text/font_cache.h"
 #include "formats/import/importer.h"
 #include "formats/svg/filters.h"
 #include "formats/svg/parser/parser.h"
 
 #include <list>
 #include <map>
+#include <set>
 
 // An object joins its group when it ends, unless it is empty. Matrices are only stored meanwhile: points are mapped
 // once, when the root is placed.
 class SvgObjectBuilder final : public vxsvgparser::CVX_SvgParserCallbacks {
 public:
-    static constexpr int32_t RegMarksTag = -1; // of shapes whose id says that they are the registration marks
+    static constexpr int32_t RegMarksTag = -1;  // of shapes whose id says that they are the registration marks
+    static constexpr double FirstFontSize = 16; // as browsers begin with
 
     explicit SvgObjectBuilder(double units_per_inch);
 
@@ -26,6 +29,7 @@ public:
     void ApplyFilters(const CVX_VornObject& placed, size_t first = 0);
 
     Flags<LeftOut> left_out;
+    std::set<std::wstring> missing_fonts;
 
     enum class Role : uint8_t { Drawn, Clip, AlphaMask };
 
@@ -47,6 +51,11 @@ public:
         bool keeps_stroke_width = false;
         bool has_stroke_below = false; // the fill
         bool is_visible = true;
+        const std::string* font_family = nullptr;
+        double font_size = FirstFontSize;
+        vxsvgparser::CVX_SvgLength letter_spacing = {};
+        bool is_bold = false, is_italic = false;
+        double text_anchor = 0;
         Role role = Role::Drawn;
         Point viewport = {100, 100}; // what percentages refer to
     };
@@ -98,7 +107,9 @@ private:
     bool OnRenderKnownImage(const vxsvgparser::ImageData& image) override;
     void OnRenderImage(const CVX_Image& picture, std::string_view file, const vxsvgparser::ImageData& image) override;
     void OnMissingImage() override { left_out |= LeftOut::Pictures; }
-    void OnRenderText() override { left_out |= LeftOut::Texts; }
+    std::vector<vxsvgparser::TextRun> LayOutText(const vxsvgparser::TextData& text) override;
+    void OnRenderText(vxsvgparser::TextRun& run) override;
+    void OnMissingText() override { left_out |= LeftOut::Texts; }
 
     // The tree
     CVX_VornObject& Begin(ObjectPtr object, const std::wstring& name);
@@ -115,17 +126,19 @@ private:
 
     void KeepFilter(const Frame& frame);
 
+    const OpenedFont& OpenFont(const std::string& family, bool bold, bool italic);
+
     // Geometry
     CVX_VornPathList& GetPath() const { return frames_.back().object->Path(); }
     CVX_VornPathList& ContinuePath();
-    double Resolve(vxsvgparser::CVX_SvgLength length, double whole) const;
+    double Resolve(vxsvgparser::CVX_SvgLength length, double whole, double letter_size = FirstFontSize) const;
     Point Resolve(vxsvgparser::CVX_SvgLength x, vxsvgparser::CVX_SvgLength y) const;
     double GetScaleOnPage() const;
 
     std::vector<Frame> frames_; // the innermost last
     ObjectPtr root_;
     size_t points_of_lines_ = 0; // that have a gradient
-    bool keeps_unpainted_ = false, hides_unpainted_ = false;
+    bool keeps_unpainted_ = false, hides_unpainted_ = false, hides_lines_ = false;
     CVX_Matrix3x3 root_matrix_;
     double units_per_inch_; // the caller's choice, unless the drawing has a size on paper
     // In the shapes' own coordinates, until the scale is known; the shape's tag is the number, from 1
@@ -133,6 +146,7 @@ private:
     std::vector<FilteredObject> filtered_;
     std::map<std::string_view, std::unique_ptr<CVX_VornObjectImage>> images_; // by their references
     size_t filter_work_left_ = 30'000'000;                                    // in pixels
+    std::map<std::tuple<std::string, bool, bool>, OpenedFont> fonts_;
 
     // A pattern as it is drawn for shapes of one size
     struct Tile {

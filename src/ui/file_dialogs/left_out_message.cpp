@@ -3,7 +3,7 @@
 #include "resources/texts.h"
 #include "ui/toolkit/message_box.h"
 
-std::wstring DescribeLeftOut(Flags<LeftOut> left_out)
+std::wstring DescribeLeftOut(Flags<LeftOut> left_out, const FontNames& missing_fonts)
 {
     static constexpr std::pair<LeftOut, TextId> names[] = {{LeftOut::Pictures, text::LeftOutPictures},
                                                            {LeftOut::Patterns, text::LeftOutPatterns},
@@ -13,19 +13,30 @@ std::wstring DescribeLeftOut(Flags<LeftOut> left_out)
                                                            {LeftOut::Bodies, text::LeftOutBodies},
                                                            {LeftOut::LineGradients, text::LeftOutLineGradients},
                                                            {LeftOut::Others, text::LeftOutOthers}};
-    std::wstring list;
+    const auto add = [](std::wstring& list, const wchar_t* separator, const std::wstring& entry) {
+        list += (list.empty() ? L"" : separator) + entry;
+    };
+    std::wstring kinds, fonts, message;
     for (const auto& [kind, name] : names) {
         if (left_out.Has(kind))
-            list += (list.empty() ? L"" : L", ") + ProgramText(name);
+            add(kinds, L", ", ProgramText(name));
     }
-    std::wstring message = left_out.Has(LeftOut::Texts) ? ProgramText(text::TextsWereLeftOut) : L"";
-    if (!list.empty())
-        message += (message.empty() ? L"" : L" ") + Format(ProgramText(text::NotImported), list);
+    for (const std::wstring& font : missing_fonts)
+        add(fonts, L", ", font);
+    if (left_out.Has(LeftOut::Texts))
+        add(message, L" ", ProgramText(text::TextsWereLeftOut));
+    if (!kinds.empty())
+        add(message, L" ", Format(ProgramText(text::NotImported), kinds));
+    if (!fonts.empty())
+        add(message, L" ", Format(ProgramText(text::FontsWereReplaced), fonts));
+    if (left_out.Has(LeftOut::Looks))
+        add(message, L" ", ProgramText(text::ShapesWithoutColorAreHidden));
     return message;
 }
 
-void ShowLeftOut(CVX_Window owner, Flags<LeftOut> left_out)
+void ShowLeftOut(CVX_Window owner, Flags<LeftOut> left_out, const FontNames& missing_fonts)
 {
-    if (left_out)
-        ShowMessageBoxText({owner, MB_ICONINFORMATION}, ProgramText(text::Import), DescribeLeftOut(left_out));
+    const std::wstring message = DescribeLeftOut(left_out, missing_fonts);
+    if (!message.empty())
+        ShowMessageBoxText({owner, MB_ICONINFORMATION}, ProgramText(text::Import), message);
 }

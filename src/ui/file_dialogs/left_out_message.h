@@ -4,5 +4,8 @@
 #include "formats/import/importer.h"
 #include "ui/toolkit/window.h"
 
-std::wstring DescribeLeftOut(Flags<LeftOut> left_out);       // in one line
-void ShowLeftOut(CVX_Window owner, Flags<LeftOut> left_out); // nothing for no flags
+using FontNames = std::set<std::wstring>;
+
+std::wstring DescribeLeftOut(Flags<LeftOut> left_out, const FontNames& missing_fonts = {}); // in one line
+// Nothing when all is there
+void ShowLeftOut(CVX_Window owner, Flags<LeftOut> left_out, const FontNames& missing_fonts = {});

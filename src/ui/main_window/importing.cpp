@@ -92,7 +92,7 @@ bool MainWindow::AddDrawing(const CVX_FilePath& file, ImportedDrawing result,
     edit.MarkChanged();
     edit.CommitWithoutRedraw();
     UpdateTextObjects();
-    ShowLeftOut(*this, result.left_out);
+    ShowLeftOut(*this, result.left_out, result.missing_fonts);
     return true;
 }
 

@@ -168,7 +168,7 @@ TEST(SvgImport, ShapesAndTransforms)
               "(0,4.48) (4.48,0) 10,0 z"},
              {"<circle r='10'/>", "-10,0 (-10,-5.52) (-5.52,-10) 0,-10 (5.52,-10) (10,-5.52) 10,0 (10,5.52) (5.52,10) "
                                   "0,10 (-5.52,10) (-10,5.52) -10,0 z"},
-             {"<circle r='0'/><text>a</text><g/>", ""},
+             {"<circle r='0'/><text> </text><g/>", ""},
              {"<polygon points='0,0 9,0 9,9'/><polyline points='1 1 2 2,'/>", "0,0 9,0 9,9 0,0 z | 1,1 2,2"},
              {line("translate(10,20) scale(2) "), "12,22 14,22"},
              {line("rotate(90)"), "-1,1 -1,2"},
@@ -391,6 +391,37 @@ TEST(SvgImport, MarkersLieOnTheirNodes)
     EXPECT_TRUE(is_clipped(""));
     EXPECT_FALSE(is_clipped("viewBox='0 0 9 5'"));
     EXPECT_FALSE(is_clipped("overflow='visible'"));
+}
+
+// A letter of this font is 6.02 wide, with 0.67 free on each side of an H, which is 7.29 high.
+TEST(SvgImport, TextsArriveAsOutlines)
+{
+    const auto boxes = [](const std::string& content) {
+        std::string text;
+        const ObjectPtr root = Import("<g font-family='DejaVu Sans Mono' font-size='10'>" + content + "</g>");
+        for (const CVX_VornObject* leaf : Leaves(root))
+            text += (text.empty() ? "" : " | ") + BoundsOf(leaf);
+        return text;
+    };
+    for (const auto& [content, expected] : Cases{
+             {"<text x='5' y='20'>H</text>", "5.67,12.71 10.35,20"},
+             {"<text x='5' y='20'>\n  H\n<tspan> H </tspan>\n</text>", "5.67,12.71 10.35,20 | 17.71,12.71 22.39,20"},
+             {"<text x='5' y='20' xml:space='preserve'>  H</text>", "17.71,12.71 22.39,20"},
+             {"<text x='5' y='20' text-anchor='middle'>H<tspan fill='red'>H</tspan></text>",
+              "-0.35,12.71 4.33,20 | 5.67,12.71 10.35,20"},
+             {"<text text-anchor='end'><tspan x='9' y='1em'>HH</tspan><tspan x='9' dy='1.2em'>H</tspan></text>",
+              "-2.37,2.71 8.33,10 | 3.65,14.71 8.33,22"},
+             {"<text x='0 20' dx='1' dy='0 5'>HHH</text>", "1.67,-7.29 31.37,5"},
+             {"<text font-size='2em' letter-spacing='2'>HH</text>", "1.34,-14.58 24.74,0"},
+             {"<text rotate='90'>H</text>", "0,0.67 7.29,5.35"},
+             {"<text>H<tspan display='none'>H</tspan><a>H</a><title>H</title></text>",
+              "0.67,-7.29 5.35,0 | 6.69,-7.29 11.37,0"},
+         })
+        EXPECT_EQ(boxes(content), expected) << content;
+
+    const ObjectPtr root =
+        Import("<text id='name' font-weight='bold'>a</text><text id='two'>a<tspan id='b'>b</tspan></text>");
+    EXPECT_EQ(Tree(*root), "[name,two[two,b]]");
 }
 
 TEST(SvgImport, PatternsAreTiles)
@@ -655,7 +686,12 @@ TEST(SvgImport, WhatIsLeftOutIsNamed)
                                                              "</text></defs>";
     using Expected = std::pair<std::string, Flags<LeftOut>>;
     for (const auto& [content, expected] :
-         {Expected{line + "<text> <tspan/> </text>", {}}, Expected{"<text><tspan>a</tspan></text>", LeftOut::Texts},
+         {Expected{line + "<text> <tspan/> </text>", {}},
+          Expected{"<text><textPath>a</textPath></text>", LeftOut::Texts},
+          Expected{"<flowRoot><flowRegion>" + line + "</flowRegion><flowPara>a</flowPara></flowRoot>", LeftOut::Texts},
+          Expected{"<text>\u05D0</text>", LeftOut::Texts}, // runs from right to left
+          Expected{"<path fill='none' d='M0 0h1'/><circle r='5'/>", LeftOut::Looks},
+          Expected{"<path fill='none' d='M0 0h100v100H0z'/><circle r='5'/>", {}}, // the page
           Expected{"<g marker='url(#m)' filter='url(#f)'>" + line + "</g>", LeftOut::Filters},
           Expected{"<rect stroke='url(#g)' " + Square + "/>", {}},
           Expected{"<rect fill='url(#p)' " + Square + "/><image href='absent.png'/>",
@@ -664,6 +700,11 @@ TEST(SvgImport, WhatIsLeftOutIsNamed)
         importer.ImportFromMemory(Svg(definitions + content));
         EXPECT_EQ(importer.left_out, expected) << content;
     }
+
+    CVX_VornObjectImporterSvg importer;
+    importer.ImportFromMemory(Svg("<text font-family=\"'Lost', serif\">a</text><text font-family='Gone, DejaVu Sans'>a"
+                                  "</text><text font-family='monospace'>a</text>"));
+    EXPECT_EQ(importer.missing_fonts, std::set<std::wstring>{L"Lost"});
 }
 
 TEST(SvgImport, IdsSayWhatIsDoneWithShapes)
@@ -786,6 +827,10 @@ TEST(SvgImport, HostileFilesEnd)
     }
     EXPECT_EQ(Leaves(Import(uses + line)).size(), 1u);
     EXPECT_EQ(Leaves(Import(clips + "<g clip-path='url(#10)'/>" + line)).size(), 1u);
+
+    const std::string text = "<text id='t'>" + Repeat("a", 1000) + "</text>";
+    EXPECT_LT(Leaves(Import(text + Repeat("<use href='#t'/>", 1000))).size(), 100u);
+    EXPECT_FALSE(Import("<text>" + Repeat("a<a/>", 200'000) + "</text>"));
 
     std::string masks = "<mask id='m40'/>", rules;
     for (int level = 0; level < 40; ++level) {

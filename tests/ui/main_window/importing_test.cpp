@@ -94,15 +94,18 @@ TEST_F(Importing, WhatIsLeftOutIsSaidOnce)
         ++boxes;
         ClickItem(GetActiveWindow(), IDOK);
     });
-    Import(Write(L"a.svg", "<svg><rect width='9' height='9'/><text>a</text><text>b</text></svg>"));
+    const std::string text = "<text><textPath>a</textPath></text>";
+    Import(Write(L"a.svg", "<svg><rect width='9' height='9'/>" + text + text + "</svg>"));
     EXPECT_EQ(Layers().size(), 1u);
     EXPECT_EQ(boxes, 1);
-    Import(Write(L"a.svg", "<svg><text>a</text></svg>")); // no failure
+    Import(Write(L"a.svg", "<svg>" + text + "</svg>")); // no failure
     EXPECT_EQ(Layers().size(), 1u);
     EXPECT_EQ(boxes, 2);
     WheneverIdle({});
     EXPECT_EQ(DescribeLeftOut(LeftOut::Texts | LeftOut::Pictures | LeftOut::Filters),
               L"Texts were left out: turn them into outlines first. Not imported: pictures, filters.");
+    EXPECT_EQ(DescribeLeftOut({}, {L"Lost", L"Rare"}),
+              L"These fonts are not installed, so others took their place: Lost, Rare.");
 }
 
 TEST_F(Importing, WhatWorksOnOutlinesLeavesAPictureAndSaysSo)

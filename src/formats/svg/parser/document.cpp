@@ -36,6 +36,11 @@ constexpr Tag Tags[] = {{"path", Type::Path},
                         {"use", Type::Use},
                         {"symbol", Type::Symbol},
                         {"text", Type::Text},
+                        {"tspan", Type::Span},
+                        {"textPath", Type::Span},
+                        {"flowRoot", Type::Text},
+                        {"flowPara", Type::Span},
+                        {"flowSpan", Type::Span},
                         {"image", Type::Image},
                         {"linearGradient", Type::Gradient},
                         {"radialGradient", Type::Gradient},
@@ -314,16 +319,28 @@ public:
 
     void OnEnd()
     {
-        if (skip_depth_ > 0)
+        if (skip_depth_ > 0) {
             --skip_depth_;
-        else
-            open_.pop_back();
+            return;
+        }
+        if (!spans_.empty())
+            EndSpan();
+        open_.pop_back();
     }
 
     void OnCharacters(std::string_view characters)
     {
-        if (TextData* text = open_.empty() ? nullptr : std::get_if<TextData>(&open_.back()->data))
-            text->is_blank = text->is_blank && Trim(characters).empty();
+        if (spans_.empty() || skip_depth_ > 0 || !open_.back()->style.is_displayed || load_ > LargestLoad)
+            return;
+        const auto has_own_way = [](const CVX_SvgElement* element) {
+            return element->name == "textPath" || element->name == "flowRoot";
+        };
+        if (std::ranges::any_of(open_, has_own_way)) {
+            GetText().has_others |= !Trim(characters).empty();
+            return;
+        }
+        for (const wchar_t character : FromUtf8(characters.substr(0, LargestLoad / LetterLoad)))
+            AddLetter(character);
     }
 
     XML_Parser parser = nullptr;
@@ -343,6 +360,9 @@ private:
         const Tag* tag = std::ranges::find(Tags, name, &Tag::name);
         if (tag == std::end(Tags) || (!parent && (tag->type != Type::Svg || document_.root_)))
             return false;
+        const Type type = !spans_.empty() && name == "a" ? Type::Span : tag->type;
+        if (spans_.empty() == (type == Type::Span))
+            return false;
         const bool is_alternative = parent && parent->name == "switch" && IsDrawn(tag->type);
         if (!IsMeantForUser(attributes) ||
             (is_alternative && std::ranges::any_of(parent->children, IsDrawn, &CVX_SvgElement::type)))
@@ -350,13 +370,18 @@ private:
 
         CVX_SvgElement& element = document_.elements_.emplace_back();
         load_ += ElementLoad;
-        element.type = tag->type;
+        element.type = type;
         element.name = tag->name;
         element.parent = parent;
         (parent ? parent->children.emplace_back() : document_.root_) = &element;
         element.id = attributes.Find("id").value_or("");
         element.class_name = attributes.Find("class").value_or("");
         element.title = ReadTitle(attributes);
+        element.keeps_blanks = parent && parent->keeps_blanks;
+        if (const auto space = attributes.Find("xml:space"))
+            element.keeps_blanks = *space == "preserve";
+        if (parent && parent->type == Type::Span)
+            element.style = parent->style;
         ReadStyle(element, attributes);
         if (parent) // how a page lays out the drawing is none of its sizes
             PutPlacementsFirst();
@@ -435,7 +460,8 @@ private:
         case Type::Rect:
             element.data = RectData{ReadBox(attributes), length("rx", length("ry")), length("ry", length("rx"))};
             break;
-        case Type::Text: element.data = TextData(); break;
+        case Type::Text: element.data = TextData(); [[fallthrough]];
+        case Type::Span: BeginSpan(attributes); break;
         case Type::ClipPath: element.data = CoverData{FitsBox(attributes, "clipPathUnits").value_or(false)}; break;
         case Type::Mask:
             element.data = CoverData{FitsBox(attributes, "maskContentUnits").value_or(false),
@@ -508,6 +534,48 @@ private:
             path_.steps.push_back(CVX_SvgPathData::Close);
         load_ += GetLoad(path_);
         element.data = path_;
+    }
+
+    // Of the open spans, the first is the text itself.
+    TextData& GetText() { return std::get<TextData>(open_[open_.size() - spans_.size()]->data); }
+
+    void BeginSpan(Attributes attributes)
+    {
+        static constexpr const char* names[] = {"x", "y", "dx", "dy", "rotate"};
+        Span span = {spans_.empty() ? 0 : GetText().letters.size()};
+        for (size_t i = 0; i < span.places.size(); ++i)
+            span.places[i] = ParseLengths(attributes.Find(names[i]).value_or(""));
+        spans_.push_back(std::move(span));
+    }
+
+    void EndSpan()
+    {
+        std::vector<TextLetter>& letters = GetText().letters;
+        if (spans_.size() == 1 && !letters.empty() && letters.back().character == L' ' && !open_.back()->keeps_blanks)
+            letters.pop_back();
+        spans_.pop_back();
+    }
+
+    // Of several blanks one stays, and none at the ends of the text. Line ends are no blanks.
+    void AddLetter(wchar_t character)
+    {
+        std::vector<TextLetter>& letters = GetText().letters;
+        const bool is_blank = character < L' ' || character == L' ';
+        if (is_blank && !open_.back()->keeps_blanks &&
+            (character == L'\n' || letters.empty() || letters.back().character == L' '))
+            return;
+        TextLetter& letter = letters.emplace_back(is_blank ? L' ' : character, open_.back());
+        load_ += LetterLoad;
+        for (size_t i = 0; i < letter.places.size(); ++i) {
+            for (const Span& span : spans_) { // the inner ones count most
+                const std::vector<CVX_SvgLength>& places = span.places[i];
+                const size_t index = letters.size() - 1 - span.first;
+                if (index < places.size())
+                    letter.places[i] = places[index];
+                else if (i == TextLetter::Rotation && !places.empty())
+                    letter.places[i] = places.back();
+            }
+        }
     }
 
     void AddStop(CVX_SvgElement& gradient, Attributes attributes)
@@ -588,7 +656,12 @@ private:
     const CVX_SvgStyleSheet sheet_;
     std::string prefix_; // of the root's tag, with its colon
     std::vector<CVX_SvgElement*> open_;
-    int skip_depth_ = 0; // inside an element that is left out
+    struct Span {
+        size_t first = 0;                                      // of the text's letters
+        std::array<std::vector<CVX_SvgLength>, 5> places = {}; // of its letters in turn
+    };
+    std::vector<Span> spans_; // the text that is open, and what is open in it
+    int skip_depth_ = 0;      // inside an element that is left out
     size_t load_ = 0;
     const FindReference find_ = [this](std::string_view id) -> CVX_SvgReference {
         return &document_.ids_[std::string(id.substr(id.starts_with('#') ? 1 : 0))];

@@ -14,6 +14,7 @@ inline constexpr int DeepestElement = 200;
 // What a drawing may ask of the memory, counted in numbers of path data; about 30 bytes each in the end.
 inline constexpr size_t LargestLoad = 30'000'000;
 inline constexpr size_t ElementLoad = 50;
+inline constexpr size_t LetterLoad = 200; // of its outline
 size_t GetLoad(const CVX_SvgPathData& path);
 
 class CVX_SvgDocument {

@@ -28,6 +28,7 @@ enum class CVX_SvgElementType : uint8_t {
     Mask,
     Marker,
     Filter,
+    Span, // of a text
 };
 inline bool IsDrawn(CVX_SvgElementType type) // where it stands
 {
@@ -63,8 +64,16 @@ struct EllipseData {
 struct LineData {
     CVX_SvgLength x1, y1, x2, y2;
 };
+struct TextLetter {
+    enum Place { X, Y, Dx, Dy, Rotation };
+
+    wchar_t character = 0;
+    const CVX_SvgElement* holder = nullptr;                  // the text itself, or a span
+    std::array<std::optional<CVX_SvgLength>, 5> places = {}; // those that are given for the letter
+};
 struct TextData {
-    bool is_blank = true;
+    std::vector<TextLetter> letters;
+    bool has_others = false; // that follow a path or flow into a shape
 };
 struct CoverData {         // of clipPath and mask
     bool fits_box = false; // its coordinates are shares of the covered element's bounds
@@ -143,10 +152,11 @@ struct CVX_SvgElement {
     const CVX_SvgElement* parent = nullptr;
     std::vector<const CVX_SvgElement*> children;
     std::string id, class_name;
-    std::string title; // for people
+    std::string title;         // for people
+    bool keeps_blanks = false; // in its texts
     CVX_Matrix3x3 transform;
-    std::optional<CVX_SvgOrigin> origin; // else that of the coordinates
-    CVX_SvgElementStyle style;
+    std::optional<CVX_SvgOrigin> origin;                        // else that of the coordinates
+    CVX_SvgElementStyle style;                                  // of a span: with those of the spans around it
     std::vector<std::pair<std::string, std::string>> variables; // "--name" and value, the strongest first
     std::variant<std::monostate, ViewportData, UseData, ImageData, CVX_SvgPathData, RectData, EllipseData, LineData,
                  TextData, CoverData, CVX_SvgGradientDef, CVX_SvgFilterPtr, CVX_SvgPatternDef, CVX_SvgMarkerDef>

@@ -110,10 +110,18 @@ private:
         return CVX_Matrix3x3::Product(Translation({box.x.value, box.y.value}), element.transform);
     }
 
+    // Texts are groups when parts of them have looks of their own.
+    static bool IsGroup(const CVX_SvgElement& element)
+    {
+        const auto* text = std::get_if<TextData>(&element.data);
+        const auto is_other = [&](const TextLetter& letter) { return letter.holder != text->letters[0].holder; };
+        return element.type == Type::Svg || element.type == Type::Group || element.type == Type::Use ||
+               element.type == Type::Symbol || (text && std::ranges::any_of(text->letters, is_other));
+    }
+
     void RenderDrawn(const CVX_SvgElement& element, const UseData* use, bool is_placed)
     {
-        const bool is_group = element.type == Type::Svg || element.type == Type::Group || element.type == Type::Use ||
-                              element.type == Type::Symbol;
+        const bool is_group = IsGroup(element);
         is_group ? client_.OnBeginGroup(element.title) : client_.OnBeginElement(element.title);
         if (!is_placed)
             client_.OnTransform(GetTransform(element), element.origin);
@@ -128,8 +136,8 @@ private:
         client_.OnSetStyle(element.style);
         if (is_group || element.style.is_visible.value_or(true)) {
             RenderContent(element);
-            if (const CVX_SvgElement* pattern = is_group ? nullptr : FindPattern())
-                RenderTile(*pattern);
+            if (!is_group && element.type != Type::Text)
+                FillWithTiles();
         }
         const bool has_nodes = element.type == Type::Path || element.type == Type::Line;
         const std::vector<MarkerPlace> markers = has_nodes ? client_.ListMarkers() : std::vector<MarkerPlace>();
@@ -138,13 +146,14 @@ private:
             RenderMarker(place, is_placed ? CVX_Matrix3x3() : GetTransform(element));
     }
 
-    // Of the element that is being reported, which may have inherited it
-    const CVX_SvgElement* FindPattern() const
+    // The element that is being reported, which may have inherited its pattern
+    void FillWithTiles()
     {
         const auto sets_fill = [](const CVX_SvgElement* element) { return element->style.fill.has_value(); };
         const auto found = std::find_if(open_.rbegin(), open_.rend(), sets_fill);
         const CVX_SvgElement* pattern = found == open_.rend() ? nullptr : Resolve((*found)->style.fill->reference);
-        return pattern && pattern->type == Type::Pattern ? pattern : nullptr;
+        if (pattern && pattern->type == Type::Pattern)
+            RenderTile(*pattern);
     }
 
     void RenderTile(const CVX_SvgElement& pattern)
@@ -254,7 +263,7 @@ private:
             const auto& rect = std::get<RectData>(element.data);
             return rect.box.width.value > 0 && rect.box.height.value > 0 ? client_.OnRenderRect(rect) : void();
         }
-        case Type::Text: return std::get<TextData>(element.data).is_blank ? void() : client_.OnRenderText();
+        case Type::Text: return RenderText(std::get<TextData>(element.data), IsGroup(element));
         case Type::Image: return RenderImage(std::get<ImageData>(element.data));
         default: return RenderChildren(element);
         }
@@ -300,6 +309,26 @@ private:
                 break;
             case CVX_SvgPathData::Close: client_.OnClosePath(); break;
             }
+        }
+    }
+
+    void RenderText(const TextData& text, bool is_group)
+    {
+        if (text.has_others)
+            client_.OnMissingText();
+        if (!Afford(text.letters.size() * LetterLoad))
+            return;
+        for (TextRun& run : client_.LayOutText(text)) {
+            if (is_group)
+                client_.OnBeginElement(run.holder->title);
+            if (run.holder->type == Type::Span)
+                client_.OnInheritStyle(run.holder->style);
+            client_.OnRenderText(run);
+            open_.push_back(run.holder);
+            FillWithTiles();
+            open_.pop_back();
+            if (is_group)
+                client_.OnEndElement();
         }
     }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "formats/svg/parser/element.h"
+#include "geometry/path_list.h"
 
 class CVX_FilePath;
 class CVX_Image;
@@ -22,6 +23,12 @@ struct MarkerPlace {
     double stroke_width = 1;
     bool is_start = false;
     CVX_SvgPaint fill, stroke; // of what it stands on
+};
+
+// Letters of a text that look alike
+struct TextRun {
+    const CVX_SvgElement* holder = nullptr; // the text itself, or a span
+    std::unique_ptr<CVX_VornPathList> outline = std::make_unique<CVX_VornPathList>();
 };
 
 // A group or element begins; its transform or viewport, its style and its content follow; it ends. One that is clipped
@@ -68,7 +75,9 @@ public:
     virtual bool OnRenderKnownImage(const ImageData& image) = 0; // whether there was one with this reference before
     virtual void OnRenderImage(const CVX_Image& picture, std::string_view file, const ImageData& image) = 0;
     virtual void OnMissingImage() = 0;
-    virtual void OnRenderText() = 0;
+    virtual std::vector<TextRun> LayOutText(const TextData& text) = 0; // of the element that began last
+    virtual void OnRenderText(TextRun& run) = 0;
+    virtual void OnMissingText() = 0;
 
 protected:
     ~CVX_SvgParserCallbacks() = default;

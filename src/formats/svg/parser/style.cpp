@@ -90,22 +90,40 @@ void ReadVisibility(Style& style, std::string_view text, const FindReference&)
 
 void ReadDashes(Style& style, std::string_view text, const FindReference&)
 {
-    std::vector<CVX_SvgLength>& dashes = style.dashes.emplace();
-    for (SkipSeparators(text); !text.empty(); SkipSeparators(text)) {
-        const std::string_view word(text.begin(), std::ranges::find_if(text, [](char character) {
-                                        return IsSpace(character) || character == ',';
-                                    }));
-        const std::optional<CVX_SvgLength> length = ParseLength(word);
-        if (!length)
-            break;
-        dashes.push_back(*length);
-        text.remove_prefix(word.size());
-    }
+    style.dashes = ParseLengths(text);
 }
 
 void ReadPaintOrder(Style& style, std::string_view text, const FindReference&)
 {
     style.has_stroke_below = text.find("stroke") < text.find("fill");
+}
+
+// Names with commas between them, without their quotes
+void ReadFontFamily(Style& style, std::string_view text, const FindReference&)
+{
+    constexpr size_t longest = 200; // each span has a copy
+    std::erase_if(style.font_family.emplace(text.substr(0, longest)),
+                  [](char character) { return character == '"' || character == '\''; });
+}
+
+void ReadFontStyle(Style& style, std::string_view text, const FindReference&)
+{
+    style.is_italic = text == "italic" || text.starts_with("oblique");
+}
+
+void ReadFontWeight(Style& style, std::string_view text, const FindReference&)
+{
+    style.is_bold = text.starts_with("bold") || ParseFraction(text).value_or(0) >= 600;
+}
+
+void ReadLetterSpacing(Style& style, std::string_view text, const FindReference&)
+{
+    style.letter_spacing = ParseLength(text).value_or(CVX_SvgLength()); // "normal"
+}
+
+void ReadTextAnchor(Style& style, std::string_view text, const FindReference&)
+{
+    style.text_anchor = text == "middle" ? 0.5 : text == "end" ? 1 : 0;
 }
 
 struct Property {
@@ -125,6 +143,11 @@ constexpr Property Properties[] = {
     {"filter", ReadReference<&Style::filter>},
     {"flood-color", ReadValue<&Style::flood_color, ParseColor>},
     {"flood-opacity", ReadValue<&Style::flood_opacity, ParseFraction>},
+    {"font-family", ReadFontFamily},
+    {"font-size", ReadValue<&Style::font_size, ParseLength>},
+    {"font-style", ReadFontStyle},
+    {"font-weight", ReadFontWeight},
+    {"letter-spacing", ReadLetterSpacing},
     {"marker", ReadReference<&Style::marker_start, &Style::marker_mid, &Style::marker_end>},
     {"marker-end", ReadReference<&Style::marker_end>},
     {"marker-mid", ReadReference<&Style::marker_mid>},
@@ -144,6 +167,7 @@ constexpr Property Properties[] = {
     {"stroke-miterlimit", ReadValue<&Style::miter_limit, ParseFraction>},
     {"stroke-opacity", ReadValue<&Style::stroke_opacity, ParseFraction>},
     {"stroke-width", ReadValue<&Style::stroke_width, ParseLength>},
+    {"text-anchor", ReadTextAnchor},
     {"vector-effect", ReadWord<&Style::keeps_stroke_width, NonScalingStroke>},
     {"visibility", ReadVisibility},
 };

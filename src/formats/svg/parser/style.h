@@ -59,6 +59,10 @@ struct CVX_SvgElementStyle {
     std::optional<bool> has_stroke_below; // the fill
     std::optional<CVX_SvgReference> marker_start, marker_mid, marker_end;
     std::optional<bool> is_visible;
+    std::optional<std::string> font_family; // the first of these that there is
+    std::optional<CVX_SvgLength> font_size, letter_spacing;
+    std::optional<bool> is_bold, is_italic;
+    std::optional<double> text_anchor; // the share of a text that lies before its place
 
     // Of the element alone
     double opacity = 1;

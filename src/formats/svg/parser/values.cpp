@@ -316,6 +316,22 @@ std::optional<CVX_SvgLength> ParseLength(std::string_view text)
     return CVX_SvgLength{*value};
 }
 
+std::vector<CVX_SvgLength> ParseLengths(std::string_view text)
+{
+    std::vector<CVX_SvgLength> lengths;
+    for (SkipSeparators(text); !text.empty(); SkipSeparators(text)) {
+        const std::string_view word(text.begin(), std::ranges::find_if(text, [](char character) {
+                                        return IsSpace(character) || character == ',';
+                                    }));
+        const std::optional<CVX_SvgLength> length = ParseLength(word);
+        if (!length)
+            break;
+        lengths.push_back(*length);
+        text.remove_prefix(word.size());
+    }
+    return lengths;
+}
+
 CVX_SvgFit ParseFit(std::string_view text)
 {
     static constexpr std::string_view alignments[] = {"xMinYMin", "xMidYMin", "xMaxYMin", "xMinYMid", "xMidYMid",

@@ -90,7 +90,8 @@ void ForEachWord(std::string_view text, Function function)
 std::optional<double> TakeNumber(std::string_view& text);
 std::optional<double> ParseFraction(std::string_view text); // "0.5" or "50%"
 std::optional<CVX_SvgLength> ParseLength(std::string_view text);
-std::optional<CVX_SvgColor> ParseColor(std::string_view text); // what follows a color is passed over
+std::vector<CVX_SvgLength> ParseLengths(std::string_view text); // up to the first fault
+std::optional<CVX_SvgColor> ParseColor(std::string_view text);  // what follows a color is passed over
 CVX_SvgFit ParseFit(std::string_view text);
 CVX_SvgViewBox ParseViewBox(std::string_view text); // without a fit
 
