@@ -93,8 +93,12 @@ void DrawIntoThumbnail(CVX_VornObject& object, CVX_GraphicsContext& context)
 {
     CVX_VornPreviewList list;
     CollectLeafObjectsOf(list.objects, object, false);
-    DrawObjectListPreview(list, context, {2, 2, ThumbnailSize - 2, ThumbnailSize - 2},
-                          DrawFills | DrawStrokes | DrawTranslucent);
+    DrawFitted(context, list.FitInto({2, 2, ThumbnailSize - 2, ThumbnailSize - 2}), [&] {
+        for (CVX_VornObject* leaf : list.objects) {
+            leaf->Draw(context, DrawStrokes | DrawTranslucent); // below: of small letters, little else would be seen
+            leaf->Draw(context, DrawFills | DrawTranslucent);
+        }
+    });
 }
 
 CVX_GraphicsContext& CVX_VornObject::GetThumbnail()

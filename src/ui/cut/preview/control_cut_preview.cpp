@@ -53,6 +53,16 @@ bool HasOpenContour(const CVX_VornObject& object)
     return std::ranges::any_of(object.GetEffectivePath().Subpaths(), is_open);
 }
 
+bool ShowsWithoutLine(const CVX_VornObject& object) // on white, as on the mat
+{
+    FillType type = FillType::None;
+    CVX_VornColor color;
+    object.GetFillType(type);
+    object.GetFillColor(color);
+    const bool is_white = type == FillType::Color && color.ToColorRef() == RGB(255, 255, 255);
+    return object.HasFill() && !object.HasStroke() && !is_white;
+}
+
 int Round(double pixels)
 {
     return static_cast<int>(std::lround(std::clamp(pixels, -1e9, 1e9)));
@@ -314,8 +324,12 @@ void CVX_VornControlCutPreview::DrawJob()
     buffer_.scale = zoom_;
     const DrawFlags flags = DrawStrokes | DrawFills | DrawFullPictures | KeepLineWidth | DrawOutlines |
                             FlagIf(data.selected_only, DrawSelectedOnly);
-    for (CVX_VornObject* object : data.objects) // a fill would close the lines that end at the edge of the mat
-        object->Draw(buffer_, HasOpenContour(*object) ? flags & ~DrawFills : flags);
+    for (CVX_VornObject* object : data.objects) { // a fill would close the lines that end at the edge of the mat
+        const DrawFlags left_out = HasOpenContour(*object)     ? DrawFlags(DrawFills)
+                                   : ShowsWithoutLine(*object) ? DrawFlags(DrawOutlines)
+                                                               : DrawFlags();
+        object->Draw(buffer_, flags & ~left_out);
+    }
     for (const auto& [color, pixels] : {std::pair(RGB(255, 255, 255), 4), {RGB(170, 170, 170), 2}}) { // on any ground
         const CVX_VornColor not_cut = CVX_VornColor::FromColorRef(color);
         cairo_set_line_width(cairo, pixels / zoom_);
