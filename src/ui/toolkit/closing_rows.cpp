@@ -16,7 +16,9 @@ bool IsFrame(const CVX_Window& item)
 
 bool IsEmptyLabel(const CVX_Window& item)
 {
-    return GetClassNameW(item.GetWindow()) == WC_STATIC && item.GetText().empty();
+    const HWND window = item.GetWindow();
+    const bool is_line = (GetWindowLongPtrW(window, GWL_STYLE) & SS_TYPEMASK) == SS_ETCHEDHORZ;
+    return GetClassNameW(window) == WC_STATIC && !is_line && item.GetText().empty();
 }
 
 void Put(const CVX_Window& item, const CVX_Rect& area)
