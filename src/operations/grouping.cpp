@@ -14,8 +14,11 @@ ObjectPtr MakeGroup(const ObjectLinks& objects)
     auto group = std::make_unique<CVX_VornObjectGroup>();
     group->name = L"<group>";
     group->SetLayerColor(objects.back()->GetLayerColor());
-    for (CVX_VornObject* object : objects | std::views::reverse)
-        group->AddChild(object->DetachFromParent());
+    std::vector<ObjectPtr> members;
+    for (CVX_VornObject* object : objects) // the front-most first, which is the last of many
+        members.push_back(object->DetachFromParent());
+    for (ObjectPtr& member : members | std::views::reverse)
+        group->AddChild(std::move(member));
     return group;
 }
 

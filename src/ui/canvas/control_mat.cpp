@@ -20,7 +20,8 @@ double WithinZoomBounds(double zoom)
 } // namespace
 
 CVX_VornControlMatUI::CVX_VornControlMatUI(CVX_VornWorkspaceUI& workspace)
-    : FingerControl(L"WNDCLASS_CONTROLVORNPAGE"), workspace_(workspace), pictures_(std::make_unique<CanvasPictures>())
+    : FingerControl(L"WNDCLASS_CONTROLVORNPAGE"), workspace_(workspace),
+      pictures_(std::make_unique<CanvasPictures>(*this, [this](const CVX_Rect& area) { ShowDrawn(area); }))
 {
     InstallTool(CVX_VornToolType::Arrow, std::make_unique<CVX_VornToolUI>(*this)); // until the real ones come
 }
@@ -41,7 +42,7 @@ bool CVX_VornControlMatUI::OnAttach()
 void CVX_VornControlMatUI::OnSize(int width, int height)
 {
     view_.client = {width, height};
-    Redraw(RedrawFlag::Mat);
+    RedrawView();
 }
 
 void CVX_VornControlMatUI::UpdateMat()
@@ -59,7 +60,7 @@ void CVX_VornControlMatUI::SetZoom(double zoom)
         return;
     view_.zoom = CurrentZoom = WithinZoomBounds(zoom);
     drag_.view_moved = drag_.edit.has_value();
-    Redraw(RedrawFlag::Mat);
+    RedrawView();
 }
 
 void CVX_VornControlMatUI::ZoomAt(double zoom, double x, double y)
@@ -107,12 +108,7 @@ void CVX_VornControlMatUI::OnScrollChanged()
     if (before == view_.scroll)
         return;
     drag_.view_moved = drag_.edit.has_value();
-    const POINT shift = {before.x - view_.scroll.x, before.y - view_.scroll.y};
-    pictures_->mat.Shift(shift);
-    if (view_.IsAsLargeAs(pictures_->document_view)) { // else all will be drawn, and this may stand in for it
-        pictures_->document.Shift(shift);
-        pictures_->document_view.scroll = view_.scroll;
-    }
+    pictures_->page.Scroll(view_);
     pictures_->top_ruler.InvalidateAll();
     pictures_->left_ruler.InvalidateAll();
     RecomposeAll();

@@ -9,13 +9,13 @@
 #include "ui/toolkit/timer.h"
 #include "ui/workspace/workspace.h"
 
-#include <chrono>
 #include <functional>
 #include <map>
 
 class CVX_Menu;
 class CVX_VornObjectImage;
 struct CanvasPictures;
+struct PageScene;
 
 // Where objects that lie on no page are shown. Those of the upper list stand for the selected objects, which aren't
 // drawn meanwhile.
@@ -197,17 +197,11 @@ private:
     Point GetPartOfView(int divisor) const;
 
     // Drawing
+    void RedrawView();
     void Recompose(const CVX_Rect& area);
     void RecomposeAll();
-    void UpdateDocumentPicture();
-    std::vector<const CVX_VornObjectImage*> ListImagesInView() const;
-    bool TakesLonger(std::chrono::milliseconds time, const std::vector<CVX_Rect>& areas) const;
-    void BeginZoom();
-    void EndZoom();
-    void KeepSeen();
-    void DrawSeen(CVX_GraphicsContext& context) const;
-    void DrawApart();
-    void ShowDrawn();
+    PageScene GetScene() const;
+    void ShowDrawn(const CVX_Rect& area);
     void DrawMatBackground(CVX_GraphicsContext& context) const;
     void RenderDocument(CVX_GraphicsContext& context) const;
     void DrawTemporaryObjects(CVX_GraphicsContext& context, TemporaryList list) const;
@@ -250,10 +244,6 @@ private:
     mutable std::optional<Bounds> selection_frame_;
     mutable bool selection_frame_known_ = false;
     bool selection_frame_hidden_ = false;
-
-    bool is_zooming_ = false; // with the wheel
-    Timer zoom_timer_{*this, [this] { EndZoom(); }};
-    Timer drawing_timer_{*this, [this] { ShowDrawn(); }}; // before and while the document is drawn apart
 
     std::pair<Point, Point> caret_; // in internal units
     bool caret_blinks_ = false, caret_shown_ = false;

@@ -14,7 +14,6 @@ namespace {
 
 constexpr uint32_t WithoutProject = 0x1E1E1E;
 constexpr int RulerSize = MatView::RulerSize;
-constexpr double HairlineReach = 6; // pixels: from afar, lines and their sharp corners are wider than they should be
 
 } // namespace
 
@@ -23,31 +22,33 @@ constexpr double HairlineReach = 6; // pixels: from afar, lines and their sharp 
 void CVX_VornControlMatUI::Redraw(Flags<RedrawFlag> flags)
 {
     if (flags & RedrawFlag::Mat)
-        pictures_->mat.InvalidateAll();
+        pictures_->page.mat.InvalidateAll();
+    pictures_->page.FindChanges();
+    RedrawView();
+    selection_frame_hidden_ = flags.Has(RedrawFlag::NoOverlays);
+}
+
+void CVX_VornControlMatUI::RedrawView()
+{
     pictures_->top_ruler.InvalidateAll(); // they mark the guide lines
     pictures_->left_ruler.InvalidateAll();
-    pictures_->document.InvalidateAll();
-    pictures_->drawn_page_old = true;
+    pictures_->page.Redraw();
     RedrawOverlays();
-    selection_frame_hidden_ = flags.Has(RedrawFlag::NoOverlays);
 }
 
 void CVX_VornControlMatUI::RedrawArea(const Bounds& internal)
 {
-    EndZoom();
-    pictures_->document.Invalidate(view_.GetPixelsOf(internal, HairlineReach));
-    pictures_->drawn_page.NoteDrawn(internal);
+    pictures_->page.RedrawObjects(internal);
     if (GetPreferences().show_reg_marks) // they may lie around the design
-        pictures_->document.InvalidateAll();
+        pictures_->page.Redraw();
     RedrawOverlays();
 }
 
 void CVX_VornControlMatUI::RedrawChanges()
 {
-    EndZoom();
     if (preview_ || !temporary_objects_.empty() || GetPreferences().show_reg_marks)
         return Redraw();
-    pictures_->drawn_page_old = true;
+    pictures_->page.FindChanges();
     RedrawOverlays();
 }
 
@@ -76,7 +77,7 @@ void CVX_VornControlMatUI::Recompose(const CVX_Rect& area)
 void CVX_VornControlMatUI::HideFeedback()
 {
     if (drag_.view_moved)
-        pictures_->document.InvalidateAll();
+        pictures_->page.Redraw();
     for (const CVX_Rect& area : std::exchange(pictures_->feedback, {}))
         Recompose(area);
 }
@@ -123,7 +124,7 @@ void CVX_VornControlMatUI::OnObjectDeleted(const CVX_VornObject& object)
 {
     if (std::erase_if(temporary_objects_, [&](const TemporaryObject& entry) { return entry.object == &object; }) == 0)
         return;
-    pictures_->document.InvalidateAll();
+    pictures_->page.Redraw();
     RecomposeAll();
 }
 
@@ -158,7 +159,7 @@ void CVX_VornControlMatUI::ApplyViewTransform(CVX_GraphicsContext& context) cons
 
 void CVX_VornControlMatUI::PaintMat(CVX_GraphicsContext& context) const
 {
-    pictures_->mat.CopyTo(context);
+    pictures_->page.mat.CopyTo(context);
 }
 
 void CVX_VornControlMatUI::DrawMatBackground(CVX_GraphicsContext& context) const
@@ -207,171 +208,39 @@ void CVX_VornControlMatUI::RenderDocument(CVX_GraphicsContext& context) const
         DrawGuidelines(context, view_, *page);
 }
 
-// ---- Pages that take long to draw ----
-
-bool CVX_VornControlMatUI::TakesLonger(std::chrono::milliseconds time, const std::vector<CVX_Rect>& areas) const
+PageScene CVX_VornControlMatUI::GetScene() const
 {
-    const auto is_intricate = [](const TemporaryObject& entry) { return TakeLongToDraw({entry.object}); };
-    if (!areas.empty() && std::ranges::any_of(temporary_objects_, is_intricate))
-        return true;
-    std::vector<Bounds> internal;
-    for (const CVX_Rect& area : areas)
-        internal.push_back(view_.GetInternalAreaOf(area));
-    return pictures_->drawn_page.EstimateDrawing(internal) > time;
+    PageScene scene{.view = view_,
+                    .page = workspace_.GetCurrentPage(),
+                    .in_hand = current_tool_->GetObjectInHand(),
+                    .is_preview = preview_.has_value(),
+                    .draw_mat = [this](CVX_GraphicsContext& context) { DrawMatBackground(context); },
+                    .draw = [this](CVX_GraphicsContext& context) { RenderDocument(context); }};
+    for (const TemporaryObject& entry : temporary_objects_)
+        scene.others.push_back(entry.object);
+    return scene;
 }
 
-// The page is drawn when the wheel rests, if that takes longer than from notch to notch.
-void CVX_VornControlMatUI::BeginZoom()
+void CVX_VornControlMatUI::ShowDrawn(const CVX_Rect& area)
 {
-    constexpr std::chrono::milliseconds one_frame{16};
-    constexpr int rest = 200;
-    if (!is_zooming_ && !TakesLonger(one_frame, {view_.GetClientRect()}))
-        return;
-    is_zooming_ = true;
-    zoom_timer_.Once(rest);
-}
-
-void CVX_VornControlMatUI::EndZoom()
-{
-    if (!std::exchange(is_zooming_, false))
-        return;
-    zoom_timer_.Stop();
-    Redraw();
-}
-
-void CVX_VornControlMatUI::KeepSeen()
-{
-    CanvasPictures& pictures = *pictures_;
-    if (pictures.seen.Surface() || !pictures.document.context.Surface())
-        return;
-    pictures.seen.Create(pictures.document_view.client.cx, pictures.document_view.client.cy, SurfaceKind::Window);
-    pictures.document.CopyTo(pictures.seen);
-    pictures.seen_view = pictures.document_view;
-}
-
-void CVX_VornControlMatUI::DrawSeen(CVX_GraphicsContext& context) const
-{
-    PaintMat(context);
-    if (!pictures_->seen.Surface())
-        return;
-    const MatView& before = pictures_->seen_view;
-    const double factor = view_.zoom / before.zoom;
-    const Point corner = view_.DocumentToScreen({}) - before.DocumentToScreen({}) * factor;
-    const cairo_matrix_t matrix = {factor, 0, 0, factor, corner.x, corner.y};
-    cairo_t* cairo = context.Cairo();
-    cairo_set_matrix(cairo, &matrix);
-    cairo_set_source_surface(cairo, pictures_->seen.Surface(), 0, 0);
-    cairo_pattern_set_filter(cairo_get_source(cairo), CAIRO_FILTER_FAST);
-    cairo_paint(cairo);
-}
-
-void CVX_VornControlMatUI::DrawApart()
-{
-    constexpr int look_again = 15; // milliseconds
-    KeptPicture& document = pictures_->document;
-    if (is_zooming_ || document.IsUpToDate() || document.IsDrawnApart())
-        return;
-    const auto draw = [this](CVX_GraphicsContext& context) { RenderDocument(context); };
-    if (pictures_->reader.Read(ListImagesInView())) // else each process would
-        return drawing_timer_.Repeat(look_again);
-    if (document.DrawApart(draw))
-        return drawing_timer_.Repeat(look_again);
-    document.UpdateInBoxes(draw);
-    pictures_->seen.Release();
-    RecomposeAll();
-}
-
-void CVX_VornControlMatUI::ShowDrawn()
-{
-    KeptPicture& document = pictures_->document;
-    if (!document.IsDrawnApart())
-        return workspace_.AreDocumentsInWork() ? drawing_timer_.Once(100) : DrawApart();
-    const CVX_Rect area = document.TakeDrawn();
     pictures_->overlay_cache.Invalidate(area);
     Recompose(area);
-    if (document.IsDrawnApart())
-        return;
-    drawing_timer_.Stop();
-    if (document.IsUpToDate())
-        pictures_->seen.Release();
-    else
-        RecomposeAll();
 }
 
 bool CVX_VornControlMatUI::IsDrawingLater() const
 {
-    return !pictures_->document.IsUpToDate();
-}
-
-std::vector<const CVX_VornObjectImage*> CVX_VornControlMatUI::ListImagesInView() const
-{
-    ObjectLinks all;
-    if (CVX_VornPage* page = workspace_.GetCurrentPage())
-        page->Root().CollectImages(all);
-    const Bounds seen = view_.GetInternalAreaOf(view_.GetClientRect());
-    std::vector<const CVX_VornObjectImage*> images;
-    for (const CVX_VornObject* object : all) {
-        if (const auto* image = dynamic_cast<const CVX_VornObjectImage*>(object);
-            image && image->GetBounds().Overlaps(seen))
-            images.push_back(image);
-    }
-    return images;
+    return !pictures_->page.IsUpToDate();
 }
 
 void CVX_VornControlMatUI::ReadPictures()
 {
-    for (const CVX_VornObjectImage* image : ListImagesInView()) {
+    const CVX_VornPage* page = workspace_.GetCurrentPage();
+    if (!page)
+        return;
+    for (const CVX_VornObjectImage* image : ListImagesInView(view_, *page)) {
         if (!IsCancelled())
             image->PrepareForCanvas();
     }
-}
-
-void CVX_VornControlMatUI::UpdateDocumentPicture()
-{
-    constexpr std::chrono::milliseconds unnoticed{40};
-    CanvasPictures& pictures = *pictures_;
-    KeptPicture& document = pictures.document;
-    const CVX_VornPage* page = workspace_.GetCurrentPage();
-    const std::pair<uint32_t, int32_t> shown = {page ? page->GetProject().GetId() : 0, page ? page->GetId() : 0};
-    const bool is_other_page = std::exchange(pictures.document_page, shown) != shown;
-    if (is_other_page) {
-        pictures.seen.Release();
-        document.Forget();
-    }
-    if (!is_zooming_ && page && !preview_ && std::exchange(pictures.drawn_page_old, false)) {
-        for (const Bounds& area : pictures.drawn_page.TakeChanges(*page, current_tool_->GetObjectInHand()))
-            document.Invalidate(view_.GetPixelsOf(area, HairlineReach));
-    }
-    const bool is_scaled = !view_.IsAsLargeAs(pictures.document_view);
-    const auto has_unread_images = [&] {
-        return pictures.drawn_page.MayShowImages() &&
-               std::ranges::any_of(ListImagesInView(), [](const CVX_VornObjectImage* image) {
-                   return !image->IsReadFor(image->GetCanvasScale());
-               });
-    };
-    const bool takes_long =
-        is_zooming_ ||
-        TakesLonger(unnoticed, is_scaled ? std::vector{view_.GetClientRect()} : document.GetBoxesToDraw()) ||
-        (!preview_ && (is_scaled || !document.IsUpToDate()) && has_unread_images());
-    if (is_scaled) {
-        if (takes_long && !is_other_page)
-            KeepSeen();
-        document.Forget();
-    }
-    pictures.mat.SetSize(view_.client);
-    document.SetSize(view_.client);
-    pictures.document_view = view_;
-    pictures.mat.UpdateInBoxes([&](CVX_GraphicsContext& context) { DrawMatBackground(context); });
-
-    if (takes_long) {
-        document.FillBlank([&](CVX_GraphicsContext& context) { DrawSeen(context); });
-        if (!document.IsDrawnApart())
-            drawing_timer_.Once(1); // after all windows: what they write to is copied once there are other processes
-        return;
-    }
-    document.UpdateInBoxes([&](CVX_GraphicsContext& context) { RenderDocument(context); });
-    if (document.IsUpToDate())
-        pictures.seen.Release();
 }
 
 void CVX_VornControlMatUI::DrawSelectionOverlay(CVX_GraphicsContext& context) const
@@ -390,7 +259,7 @@ void CVX_VornControlMatUI::ComposeOverlay(CVX_GraphicsContext& context)
 {
     CanvasPictures& pictures = *pictures_;
     if (preview_ || !workspace_.GetCurrentPage()) {
-        pictures.document.CopyTo(context);
+        pictures.page.GetPicture().CopyTo(context);
         if (preview_ && !GetPreferences().show_preview_pen_colors)
             DrawCutDrawLegend(context, view_.client);
         return;
@@ -398,12 +267,12 @@ void CVX_VornControlMatUI::ComposeOverlay(CVX_GraphicsContext& context)
     if (current_tool_->HasHighlights()) {
         pictures.overlay_cache.SetSize(view_.client);
         pictures.overlay_cache.Update([&](CVX_GraphicsContext& cache) {
-            pictures.document.CopyTo(cache);
+            pictures.page.GetPicture().CopyTo(cache);
             ApplyViewTransform(cache);
             current_tool_->DrawHighlights(cache);
         });
     }
-    (current_tool_->HasHighlights() ? pictures.overlay_cache : pictures.document).CopyTo(context);
+    (current_tool_->HasHighlights() ? pictures.overlay_cache : pictures.page.GetPicture()).CopyTo(context);
 
     context.Save();
     ApplyViewTransform(context);
@@ -419,7 +288,7 @@ void CVX_VornControlMatUI::OnPaint(HDC dc)
 {
     if (!workspace_.GetCurrentProject()) // the start does without the kept pictures, which are large
         return theme::FillArea(dc, GetClientRect(), WithoutProject);
-    UpdateDocumentPicture();
+    pictures_->page.Update(GetScene());
     KeptPicture& overlay = pictures_->overlay;
     overlay.SetSize(view_.client);
     overlay.Update([&](CVX_GraphicsContext& context) { ComposeOverlay(context); });

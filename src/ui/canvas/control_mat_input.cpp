@@ -132,7 +132,6 @@ void CVX_VornControlMatUI::NotifyTools()
 {
     if (tool_calls_ > 0)
         return;
-    EndZoom();
     LeavePreview();
     FinishDrag();
     PopTemporaryTool();
@@ -145,7 +144,6 @@ void CVX_VornControlMatUI::PrepareForEdit()
 {
     if (tool_calls_ > 0)
         return;
-    EndZoom();
     LeavePreview();
     FinishDrag();
     CallTool([&](CVX_VornToolUI&) { GetTool(GetBaseToolType())->OnOutsideEdit(); });
@@ -174,11 +172,11 @@ void CVX_VornControlMatUI::ApplyNodeKind(NodeMode mode)
 
 void CVX_VornControlMatUI::BeginDrag(Point at, DragMode mode)
 {
-    UpdateDocumentPicture(); // what is dragged stays in it where it was
-    DrawApart();
+    const bool is_settled = pictures_->page.Settle(GetScene()); // what is dragged stays in it where it was
     drag_.mode = mode;
     drag_.start = drag_.current = at;
-    drag_.started = drag_.view_moved = false;
+    drag_.started = false;
+    drag_.view_moved = !is_settled;
     SetCapture();
     RecomposeAll();
 }
@@ -197,7 +195,7 @@ void CVX_VornControlMatUI::EndDrag()
         return;
     ReleaseCapture();
     if (std::exchange(drag_.view_moved, false))
-        pictures_->document.InvalidateAll();
+        pictures_->page.Redraw();
     RedrawOverlays();
 }
 
@@ -311,7 +309,6 @@ bool CVX_VornControlMatUI::OnWheelNotches(int notches, UINT modifiers)
         return false;
     if (notches == 0 || !workspace_.GetCurrentPage())
         return true;
-    BeginZoom();
     ZoomAround(GetNextZoom(notches > 0), GetCursorDocumentPos(), pointer_);
     return true;
 }
@@ -469,7 +466,6 @@ void CVX_VornControlMatUI::ActivateTemporaryZoomTool(const Pointer& pointer)
 
 void CVX_VornControlMatUI::OnScaleGesture(double factor)
 {
-    BeginZoom();
     gesture_.factor = factor;
     FollowGesture();
 }

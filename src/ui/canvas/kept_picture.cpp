@@ -64,9 +64,11 @@ void KeptPicture::Invalidate(const CVX_Rect& area)
     if (area.IsEmpty())
         return;
     cairo_region_union_rectangle(stale_, &rectangle);
-    cairo_region_subtract_rectangle(coming_, &rectangle);
-    if (parts_.HasStarted() && cairo_region_is_empty(coming_))
-        EndDrawingApart();
+}
+
+bool KeptPicture::IsUpToDate() const
+{
+    return context.Surface() && cairo_region_is_empty(stale_) && cairo_region_is_empty(coming_);
 }
 
 void KeptPicture::Forget()
@@ -77,19 +79,10 @@ void KeptPicture::Forget()
     cairo_region_union_rectangle(blank_, &whole);
 }
 
-cairo_region_t* KeptPicture::CopyPartsToDraw() const
-{
-    cairo_region_t* parts = cairo_region_copy(stale_);
-    cairo_region_subtract(parts, coming_);
-    return parts;
-}
-
 std::vector<CVX_Rect> KeptPicture::GetBoxesToDraw() const
 {
     constexpr size_t most = 6; // each walks through all objects
-    cairo_region_t* parts = CopyPartsToDraw();
-    std::vector<CVX_Rect> boxes = GetRectangles(parts);
-    cairo_region_destroy(parts);
+    std::vector<CVX_Rect> boxes = GetRectangles(stale_);
     while (boxes.size() > most)
         JoinClosest(boxes);
     return boxes;
@@ -99,6 +92,8 @@ void KeptPicture::MarkDrawn(const cairo_region_t* area)
 {
     for (cairo_region_t* region : {stale_, blank_, coming_})
         cairo_region_subtract(region, area);
+    if (cairo_region_is_empty(coming_))
+        EndDrawingApart();
 }
 
 void KeptPicture::Shift(POINT by)
@@ -159,9 +154,10 @@ void KeptPicture::DrawClipped(const cairo_region_t* area, const Drawing& draw)
 
 void KeptPicture::Update(const Drawing& draw)
 {
-    cairo_region_t* parts = CopyPartsToDraw();
-    if (!cairo_region_is_empty(parts))
-        DrawClipped(parts, draw);
+    if (cairo_region_is_empty(stale_))
+        return;
+    cairo_region_t* parts = cairo_region_copy(stale_);
+    DrawClipped(parts, draw);
     MarkDrawn(parts);
     cairo_region_destroy(parts);
 }

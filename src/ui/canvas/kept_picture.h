@@ -23,7 +23,7 @@ public:
     void SetSize(SIZE size); // as fine as the screen; all is out of date when it changes
     void Invalidate(const CVX_Rect& area);
     void InvalidateAll() { Invalidate({0, 0, context.Width(), context.Height()}); }
-    bool IsUpToDate() const { return context.Surface() && cairo_region_is_empty(stale_); }
+    bool IsUpToDate() const;
     std::vector<CVX_Rect> GetBoxesToDraw() const; // a few, around all that is out of date and not being drawn apart
     void Shift(POINT by);                         // what comes in at the edges is out of date, and blank
 
@@ -34,10 +34,11 @@ public:
     void UpdateInBoxes(const Drawing& draw);
 
     // For drawing that takes long. It goes on in other processes, with the documents as they are now, while the program
-    // edits them: what is invalidated meanwhile isn't taken from there.
+    // edits them: what is invalidated meanwhile comes from there too, and stays out of date.
     bool DrawApart(const Drawing& draw); // false when there are no processes to be had
     bool IsDrawnApart() const { return parts_.HasStarted(); }
-    CVX_Rect TakeDrawn(); // where something has come
+    CVX_Rect TakeDrawn();   // where something has come
+    void EndDrawingApart(); // what hasn't come is out of date
 
     // What is shown until then: where nothing of the page has been since it was forgotten
     void Forget(); // all
@@ -51,15 +52,13 @@ private:
     using Clock = std::chrono::steady_clock;
 
     void DrawClipped(const cairo_region_t* area, const Drawing& draw);
-    cairo_region_t* CopyPartsToDraw() const;
     void MarkDrawn(const cairo_region_t* area);
     void CopyRows(const CVX_Rect& band, std::byte* pixels) const;
     void PaintDrawn(const cairo_region_t* area);
-    void EndDrawingApart();
 
     cairo_region_t* stale_ = cairo_region_create();
-    cairo_region_t* blank_ = cairo_region_create();  // of these
-    cairo_region_t* coming_ = cairo_region_create(); // of these too: is being drawn apart
+    cairo_region_t* coming_ = cairo_region_create(); // is being drawn apart
+    cairo_region_t* blank_ = cairo_region_create();  // of these: where nothing has been seen
 
     Apart parts_;
     std::vector<CVX_Rect> bands_; // one for each part, as it lay at the start; empty once it was taken

@@ -11,7 +11,7 @@ bool KeptPicture::DrawApart(const Drawing& draw)
 {
     const int bands = std::clamp<int>(GetProcessorCount(), 8, Apart::MostSteps); // each walks through all objects
     EndDrawingApart();
-    cairo_region_union(coming_, stale_);
+    std::swap(coming_, stale_);
     cairo_rectangle_int_t box;
     cairo_region_get_extents(coming_, &box);
     const auto edge = [&](int band) { return box.y + box.height * band / bands; };
@@ -66,7 +66,8 @@ CVX_Rect KeptPicture::TakeDrawn()
     cairo_region_translate(drawn, moved_.x, moved_.y);
     cairo_region_intersect(drawn, coming_);
     PaintDrawn(drawn);
-    MarkDrawn(drawn);
+    cairo_region_subtract(coming_, drawn);
+    cairo_region_subtract(blank_, drawn);
     cairo_rectangle_int_t box;
     cairo_region_get_extents(drawn, &box);
     cairo_region_destroy(drawn);
@@ -97,5 +98,6 @@ void KeptPicture::EndDrawingApart()
     parts_.Cancel();
     bands_.clear();
     moved_ = {};
+    cairo_region_union(stale_, coming_);
     cairo_region_subtract(coming_, coming_);
 }

@@ -15,34 +15,52 @@ bool TakeLongToDraw(const ObjectLinks& objects)
     return std::ranges::any_of(objects, [&](const CVX_VornObject* object) { return count(count, *object); });
 }
 
+LatePicture::LatePicture(const CVX_Window& control, std::function<void(const CVX_Rect&)> handler)
+    : on_drawn(std::move(handler)), timer_(control, [this] { OnTime(); })
+{
+}
+
 const CVX_GraphicsContext& LatePicture::Get(SIZE size, const ObjectLinks& objects,
                                             const KeptPicture::Drawing& draw_ground,
                                             const KeptPicture::Drawing& draw_objects)
 {
-    constexpr int look_again = 15; // milliseconds
-    picture_.SetSize(size);
-    if (picture_.IsUpToDate() || picture_.IsDrawnApart())
-        return picture_.context;
     const auto draw = [&](CVX_GraphicsContext& context) {
         draw_ground(context);
         draw_objects(context);
     };
-    if (TakeLongToDraw(objects)) {
-        picture_.FillBlank(draw_ground);
-        if (picture_.DrawApart(draw)) {
-            timer_.Repeat(look_again);
-            return picture_.context;
-        }
-    }
-    picture_.Update(draw);
-    return picture_.context;
+    picture.SetSize(size);
+    if (!picture.IsUpToDate())
+        Update(draw, draw_ground, TakeLongToDraw(objects));
+    return picture.context;
 }
 
-void LatePicture::ShowDrawn()
+void LatePicture::Update(const KeptPicture::Drawing& draw, const KeptPicture::Drawing& draw_ground, bool takes_long)
 {
-    const CVX_Rect area = picture_.TakeDrawn();
-    if (!picture_.IsDrawnApart())
+    constexpr int look_again = 15; // milliseconds
+    if (takes_long) {
+        picture.FillBlank(draw_ground);
+        if (timer_.IsRunning())
+            return;
+        if (picture.DrawApart(draw))
+            return timer_.Repeat(look_again);
+    }
+    picture.UpdateInBoxes(draw);
+}
+
+void LatePicture::Hurry()
+{
+    timer_.Stop();
+    picture.EndDrawingApart();
+}
+
+void LatePicture::OnTime()
+{
+    const CVX_Rect drawn = picture.TakeDrawn();
+    if (!picture.IsDrawnApart())
         timer_.Stop();
-    if (!area.IsEmpty() || !picture_.IsDrawnApart())
-        control_.Invalidate();
+    const bool has_more = !picture.IsDrawnApart() && !picture.IsUpToDate();
+    if (has_more)
+        on_drawn({0, 0, picture.context.Width(), picture.context.Height()});
+    else if (!drawn.IsEmpty())
+        on_drawn(drawn);
 }

@@ -6,6 +6,7 @@
 #include "imaging/graphics_context.h"
 #include "platform/system/format.h"
 #include "ui/canvas/control_mat.h"
+#include "ui/canvas/late_picture.h"
 #include "ui/toolkit/controls/edit_box.h"
 
 #include <numbers>
@@ -15,6 +16,8 @@ namespace {
 constexpr double K = InternalUnitsFactor;
 constexpr double SmallestSize = 0.005;
 constexpr double Radians = std::numbers::pi / 180;
+
+constexpr DrawFlags DragFlags = DrawStrokes | StrokeInLayerColor | DrawOwnOutline;
 
 using Edge = CVX_VornSnapEdges::Edge;
 
@@ -55,6 +58,7 @@ void TransformFeedback::SnapLines::Keep(const CVX_VornSnapResult& found)
 
 void TransformFeedback::Restart(EditState state)
 {
+    is_moved_ = state == EditState::Moved;
     page_.selection.SetEditState(state);
     page_.selection.RestoreMatrices();
     SnapOptions.distance = CVX_VornSnapOptions().distance / std::max(canvas_.GetZoom(), 1.0);
@@ -254,9 +258,48 @@ void TransformFeedback::Show()
     canvas_.GetWorkspace().NotifyPropertiesSection();
 }
 
+// False when there is no such picture: of few objects, or of so large ones that only a part is in view.
+bool TransformFeedback::KeepPicture() const
+{
+    constexpr double margin = 2; // pixels
+    const double zoom = canvas_.GetZoom();
+    if (std::exchange(picture_zoom_, zoom) == zoom)
+        return picture_.Surface();
+    picture_.Release();
+    Bounds ink = page_.selection.GetBounds();
+    for (const CVX_VornObject* object : page_.selection.Objects())
+        ink.Include(GetInkBounds(*object));
+    const Point size = Point{ink.Width(), ink.Height()} * zoom + Point{2, 2} * margin;
+    const SIZE client = canvas_.GetSize();
+    if (!TakeLongToDraw(page_.selection.Objects()) || size.x * size.y > 2.0 * client.cx * client.cy ||
+        !picture_.Create(static_cast<int>(size.x) + 1, static_cast<int>(size.y) + 1, SurfaceKind::WindowLayer))
+        return false;
+    corner_ = Point{ink.left, ink.top} - Point{margin, margin} / zoom;
+    const cairo_matrix_t matrix = {zoom, 0, 0, zoom, -corner_.x * zoom, -corner_.y * zoom};
+    cairo_set_matrix(picture_.Cairo(), &matrix);
+    picture_.scale = zoom;
+    page_.selection.DrawSelected(picture_, DragFlags);
+    corner_ = corner_ - Point{page_.selection.GetBounds().left, page_.selection.GetBounds().top};
+    return true;
+}
+
+void TransformFeedback::DrawObjects(CVX_GraphicsContext& context) const
+{
+    if (!is_moved_ || !KeepPicture())
+        return page_.selection.DrawSelected(context, DragFlags);
+    const Bounds bounds = page_.selection.GetBounds();
+    Point corner = corner_ + Point{bounds.left, bounds.top};
+    cairo_user_to_device(context.Cairo(), &corner.x, &corner.y);
+    context.Save();
+    cairo_identity_matrix(context.Cairo());
+    cairo_set_source_surface(context.Cairo(), picture_.Surface(), std::round(corner.x), std::round(corner.y));
+    cairo_paint(context.Cairo());
+    context.Restore();
+}
+
 void TransformFeedback::Draw(CVX_GraphicsContext& context) const
 {
-    page_.selection.DrawSelected(context, DrawStrokes | StrokeInLayerColor | DrawOwnOutline);
+    DrawObjects(context);
     const Bounds bounds = page_.selection.GetBounds();
     for (const SnapLines* lines : {&snapped_, &touched_}) {
         Bounds extent;

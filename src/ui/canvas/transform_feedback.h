@@ -4,6 +4,7 @@
 
 #include "document/objects/object_types.h"
 #include "document/project/snap_edges.h"
+#include "imaging/graphics_context.h"
 #include "platform/system/rect.h"
 
 #include <array>
@@ -50,6 +51,8 @@ private:
     Bounds SnapSize(Bounds box, Sizing sizing);
     Bounds Place(Point size, Sizing sizing) const;
     void Restart(EditState state);
+    void DrawObjects(CVX_GraphicsContext& context) const;
+    bool KeepPicture() const;
     void ResizeTo(const Bounds& box);
     void Show();
 
@@ -57,6 +60,12 @@ private:
     CVX_VornPage& page_;
     const Bounds start_;
     SnapLines snapped_, touched_; // what the selection snapped to, and what else it meets there
+
+    // Many objects that are only moved are drawn once, and laid down again with each step.
+    bool is_moved_ = false;
+    mutable CVX_GraphicsContext picture_;
+    mutable double picture_zoom_ = 0;
+    mutable Point corner_; // in internal units, from that of the selection
 };
 
 // Towards the nearest of eight directions, with the same length. 22.9 degrees still count as level.

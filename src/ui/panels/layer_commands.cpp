@@ -19,10 +19,7 @@ namespace item = dialog::layer_properties;
 
 void DeselectUnreachable(CVX_VornSelection& selection)
 {
-    for (CVX_VornObject* object : ObjectLinks(selection.Objects())) {
-        if (!object->IsVisible() || object->IsLocked())
-            selection.RemoveObject(object);
-    }
+    selection.KeepOnly([](const CVX_VornObject& object) { return object.IsVisible() && !object.IsLocked(); });
 }
 
 // Of several objects it shows what they have in common, and changes only what the user has changed.

@@ -123,10 +123,21 @@ TEST_F(Canvas, GoesOnWhileAPageIsDrawnThatTakesLong)
     window.AddObject(std::move(zigzag));
     Select({});
     EXPECT_TRUE(comes(true));
-    AddRectangle(2.1, 2.1, 0.3, 0.3).SetFillColor(CVX_VornColor::FromColorRef(0));
+    CVX_VornObject& cover = AddRectangle(2.1, 2.1, 0.3, 0.3);
+    cover.SetFillColor(CVX_VornColor::FromColorRef(0));
     Select({});
     canvas.Redraw();
     EXPECT_TRUE(comes(false));
+
+    COLORREF seen = 0;
+    for (COLORREF step = 1; step < 500 && seen == 0; ++step) { // a hand that is faster than the drawing
+        cover.SetFillColor(CVX_VornColor::FromColorRef(step));
+        canvas.RedrawChanges();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        Advance(20);
+        seen = ColorAt(At(among_them));
+    }
+    EXPECT_GT(seen, 0u) << "nothing is shown before it rests";
 
     Zoom(2);
     EXPECT_TRUE(comes(false)) << "as it was seen before";
