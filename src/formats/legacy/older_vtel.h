@@ -1,4 +1,7 @@
-// What the versions before the current one have in common.
+// What the versions before the current one have in common. Version 1 is only read. The others leave out what they don't
+// know: version 4 clipping, blend modes, guide lines, mat templates and material presets; version 3 also opacities,
+// stroke widths, line fills, piercing, arches and the places of marks; version 2 also gradients and tiles. Where
+// another program has masked points, they come in shifted, and ours read shifted there.
 #pragma once
 
 #include "formats/native/vtel.h"

@@ -1,5 +1,6 @@
 // SVG drawings as document objects: a folder, groups for the groups, a shape for each element that draws a contour
-// and for each run of a text.
+// and for each run of a text. Filters and patterns become pictures, but for those that make light or noise. Dashes
+// begin anew, and a line that is stretched one way has one width.
 #pragma once
 
 #include "formats/import/import_formats.h"

@@ -1,4 +1,5 @@
-// An embroidery design as a folder with one shape for each block of stitches, stroked in the thread's color.
+// An embroidery design as a folder with one shape for each block of stitches, stroked in the thread's color. SEW, HUS
+// and VIP files were tried with ones made by hand only.
 #pragma once
 
 #include "formats/foreign/embroidery/pattern.h"

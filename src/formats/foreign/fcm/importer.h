@@ -1,4 +1,5 @@
 // An FCM file as a group with a shape for each piece, where the file has them, and more where shapes cross.
+// Tried with files made by hand only.
 #pragma once
 
 #include "formats/foreign/foreign_importer.h"

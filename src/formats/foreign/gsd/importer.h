@@ -1,4 +1,5 @@
 // A Graphtec GSD drawing as a folder of shapes, texts and pictures. Shapes that lie within others become their holes.
+// Tried with files made by hand only.
 #pragma once
 
 #include "formats/foreign/foreign_importer.h"

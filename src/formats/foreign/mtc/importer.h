@@ -1,4 +1,5 @@
 // One part of an MTC project as a group of filled shapes, the last of the file at the back.
+// Tried with files made by hand only.
 #pragma once
 
 #include "formats/foreign/foreign_importer.h"

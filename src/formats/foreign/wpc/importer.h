@@ -1,4 +1,5 @@
 // A Funtime WPC design as a group: paths, circles, ellipses, drill points, bitmaps, letters as shapes, and groups.
+// Packed bitmaps come blank. Tried with files made by hand only.
 #pragma once
 
 #include "formats/foreign/foreign_importer.h"
