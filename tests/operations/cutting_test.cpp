@@ -216,10 +216,9 @@ TEST_F(Cutting, BridgesAreCutOutOrUnited)
     using Bridge = With<CVX_VornObjectUtilsStencilBridge>;
     auto& ring = Add(root, Filled(MakeText(L"Ol", 1, 1), 5));
     const Point center = ring.GetChild(0)->GetBounds().Center() / K;
-    {
-        const LongWorkScope cancelled([](const auto& work) { return work(), false; });
-        EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true), 0);
-    }
+    DoLongWork = [](const std::function<void()>&) { return false; }; // the user has cancelled it
+    EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true), 0);
+    DoLongWork = DoAtOnce;
     EXPECT_EQ(root.GetChild(0), &ring);
     EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true), 1);
     EXPECT_EQ(root.GetChild(0)->GetChild(0)->CountSubpaths(false), 1) << "the island hangs on";

@@ -10,6 +10,7 @@
 #include "imaging/filters/quantizer.h"
 #include "operations/tracing/mixed_colors.h"
 #include "operations/tracing/tracer.h"
+#include "platform/system/cancel.h"
 
 #include <algorithm>
 
@@ -112,7 +113,7 @@ bool ReadPictureToTrace(const CVX_FilePath& file, CVX_Image& picture)
 }
 
 PictureTrace TracePicture(const CVX_Image& picture, CVX_TraceParams params,
-                          const std::vector<PaletteColor>& palette_of_mask, const std::atomic<bool>& stop)
+                          const std::vector<PaletteColor>& palette_of_mask)
 {
     if (picture.IsEmpty() || picture.bitsPerPixel != 32)
         return {};
@@ -124,22 +125,21 @@ PictureTrace TracePicture(const CVX_Image& picture, CVX_TraceParams params,
         LayOverWhite(image);
     if (const double factor = std::clamp(params.resamplePercent, 100, 400) / 100.0; factor > 1)
         image.Resize(static_cast<int>(image.width * factor), static_cast<int>(image.height * factor), false);
-    if (params.lowPass && !stop) {
+    if (params.lowPass && !IsCancelled()) {
         CVX_ImageFilterGaussianBlur filter;
         filter.SetRadius(params.lowPassRadius);
         filter.Apply(image);
     }
-    if (stop || !ReduceColors(image, params, reduced))
+    if (IsCancelled() || !ReduceColors(image, params, reduced))
         return {};
-    if (params.despeckle && !layers && !stop)
+    if (params.despeckle && !layers && !IsCancelled())
         CVX_ImageFilterMedian2().Apply(reduced);
 
     if (reduced.palette != palette_of_mask)
         params.colourMask.fill(true);
     params.SetCrop(0, 0, reduced.width, reduced.height);
     const auto tracer = layers ? std::make_unique<CVX_TraceBitmap4Color>() : std::make_unique<CVX_TraceBitmap4>();
-    tracer->stop = &stop;
-    if (stop || tracer->Trace(reduced, {}, params) != Traced || !tracer->result)
+    if (IsCancelled() || tracer->Trace(reduced, {}, params) != Traced || !tracer->result)
         return {};
 
     CVX_VornObject& outlines = *tracer->result;
@@ -147,7 +147,7 @@ PictureTrace TracePicture(const CVX_Image& picture, CVX_TraceParams params,
                    InternalUnitsFactor / std::max(picture.dpiY, 1) * picture.height / reduced.height, StoreMatrix);
     outlines.ApplyIdentity(BakePoints);
     for (CVX_VornObject* shape : layers ? ChildrenOf(outlines) : ObjectLinks{&outlines}) {
-        if (stop)
+        if (IsCancelled())
             return {};
         FinishShape(*shape, params);
         if (layers && shape->Path().Subpaths().empty()) // an inset has left nothing

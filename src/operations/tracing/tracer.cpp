@@ -5,6 +5,7 @@
 #include "imaging/image.h"
 #include "operations/break_apart.h"
 #include "operations/tracing/contours.h"
+#include "platform/system/cancel.h"
 
 namespace {
 
@@ -134,7 +135,7 @@ TraceResult CVX_TraceBitmap4Color::Trace(const CVX_Image& image, const CVX_FileP
 
     std::vector<ObjectPtr> layers;
     for (size_t index = 0; index < std::min(image.palette.size(), params.colourMask.size()); ++index) {
-        if (stop && *stop)
+        if (IsCancelled())
             return TraceFailed;
         if (!params.colourMask[index])
             continue;

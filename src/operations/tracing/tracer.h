@@ -6,8 +6,6 @@
 #include "document/objects/object.h"
 #include "operations/tracing/trace_params.h"
 
-#include <atomic>
-
 class CVX_Image;
 
 // What tracers return
@@ -30,8 +28,7 @@ public:
     TraceResult TracePixels(const uint8_t* pixels, int width, int height, int bits_per_pixel, int stride,
                             const CVX_FilePath& svg_file, const CVX_TraceParams& params);
 
-    ObjectPtr result;                        // for the caller to take
-    const std::atomic<bool>* stop = nullptr; // once it is set, the tracer fails before its next layer
+    ObjectPtr result; // for the caller to take
 };
 
 // For pictures of 24 bits with a palette: a group with a shape in each color that is there. The last color's shape

@@ -93,30 +93,44 @@ bool ServeCalls()
     return ServeCalls(lock);
 }
 
+// What isn't drawn, because somebody changes what it shows, doesn't act on that either: its posted messages and timers
+// wait.
+bool IsFrozen(HWND handle)
+{
+    const Window* window = FindWindowOf(handle);
+    while (window && window->redraw)
+        window = window->parent;
+    return window;
+}
+
 bool FetchPosted(MSG& message, bool remove)
 {
     std::lock_guard lock(queue.mutex);
-    while (!queue.posted.empty()) {
-        message = queue.posted.front();
-        const bool alive = !message.hwnd || FindWindowOf(message.hwnd);
+    for (auto next = queue.posted.begin(); next != queue.posted.end();) {
+        const bool alive = !next->hwnd || FindWindowOf(next->hwnd);
+        if (alive && IsFrozen(next->hwnd)) {
+            ++next;
+            continue;
+        }
+        message = *next;
         if (remove || !alive)
-            queue.posted.pop_front();
+            next = queue.posted.erase(next);
         if (alive)
             return true;
     }
-    queue.busy = !queue.calls.empty();
+    queue.busy = !queue.calls.empty() || !queue.posted.empty();
     return false;
 }
 
 // A timer that was due by `now`.
 bool FetchTimer(MSG& message, bool remove, uint64_t now)
 {
-    std::vector<WindowTimer>& timers = Core().timers;
-    if (timers.empty())
-        return false;
-    const auto next = std::min_element(timers.begin(), timers.end(),
-                                       [](const WindowTimer& a, const WindowTimer& b) { return a.due < b.due; });
-    if (next->due > now)
+    WindowTimer* next = nullptr;
+    for (WindowTimer& timer : Core().timers) {
+        if (timer.due <= now && (!next || timer.due < next->due) && !IsFrozen(timer.window))
+            next = &timer;
+    }
+    if (!next)
         return false;
     message = MakeMessage(next->window, WM_TIMER, next->id, reinterpret_cast<LPARAM>(next->procedure));
     if (remove)
@@ -175,6 +189,8 @@ std::optional<uint32_t> TimeToNextTimer()
     std::optional<uint32_t> time;
     const uint64_t now = GetTickCount64();
     for (const WindowTimer& timer : Core().timers) {
+        if (IsFrozen(timer.window))
+            continue;
         const uint32_t rest = timer.due > now ? static_cast<uint32_t>(timer.due - now) : 0;
         time = std::min(time.value_or(rest), rest);
     }

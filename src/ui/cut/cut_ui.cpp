@@ -138,7 +138,7 @@ void CVX_VornCutUI::TakePhoneJob(const std::string& session)
         return;
     CVX_VornLocalNetworkCommand_CutJob job;
     bool is_whole = false;
-    RunWorker({.parent = GetOwner()}, [&](CVX_ProgressHUD&) { is_whole = job.Parse(session); });
+    RunWorker({.parent = GetOwner()}, [&] { is_whole = job.Parse(session); });
     if (is_whole)
         SendJob(job);
 }

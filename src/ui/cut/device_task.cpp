@@ -11,17 +11,17 @@
 namespace {
 
 // Stays until the driver has given up, also after Cancel.
-class TaskWindow : public ProgressWindow, private CVX_PleaseWaitDialog {
+class TaskWindow : public CVX_PleaseWaitDialog {
 public:
-    TaskWindow(CVX_Window owner, uint32_t deadline)
-        : CVX_PleaseWaitDialog({.parent = owner, .can_cancel = true}, is_shown), owner_(owner), deadline_(deadline)
+    TaskWindow(std::function<void()> task, uint32_t deadline)
+        : CVX_PleaseWaitDialog({.can_cancel = true}), task_(std::move(task)), deadline_(deadline)
     {
     }
 
-    void Show() override { DoModal(dialog::please_wait::Template, owner_); }
-    void Close() override
+    void Run(CVX_Window owner)
     {
-        RunOnUserInterface([this] { EndModal(IDOK); });
+        DoModal(dialog::please_wait::Template, owner);
+        worker_.Wait(); // the end of the session closes the window too
     }
 
     CVX_VornProgress progress;
@@ -32,6 +32,12 @@ private:
     {
         CVX_PleaseWaitDialog::InitControls();
         deadline_timer_.Once(static_cast<int>(deadline_));
+        const auto run = [this] {
+            task_();
+            Later([this] { EndModal(IDOK); });
+        };
+        if (!worker_.Start(run))
+            run();
     }
     bool OnCommand(ItemId id, Notice) override { return id != IDCANCEL || OnClose(); }
     bool OnClose() override
@@ -42,8 +48,9 @@ private:
         return true;
     }
 
-    const CVX_Window owner_;
+    const std::function<void()> task_;
     const uint32_t deadline_;
+    Thread worker_;
     Timer deadline_timer_{*this, [this] {
                               timed_out = true;
                               OnClose();
@@ -82,10 +89,10 @@ void RunTest(const CutContext& cut, CVX_Window owner,
 TaskResult RunDeviceTask(CVX_Window owner, CVX_VornDevice& device, const std::function<bool(CVX_VornProgress*)>& task,
                          uint32_t deadline)
 {
-    TaskWindow window(owner, deadline);
     bool done = false;
+    TaskWindow window([&] { done = task(&window.progress); }, deadline);
     device.error_code = DeviceError::None;
-    RunWithProgress(&window, [&] { done = task(&window.progress); });
+    window.Run(owner);
     device.SetProgress(nullptr);
     if (done)
         return TaskResult::Done;

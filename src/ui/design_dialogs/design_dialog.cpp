@@ -122,11 +122,6 @@ void DesignDialog::RequestPreview()
 
 void DesignDialog::OnPreviewDue()
 {
-    constexpr int until_they_are_free = 100;
-    if (workspace_.AreDocumentsInWork()) {
-        preview_timer_.Once(until_they_are_free);
-        return;
-    }
     makes_way_ = true;
     Preview();
     makes_way_ = false;

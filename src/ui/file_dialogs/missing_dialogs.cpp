@@ -86,7 +86,8 @@ private:
         const CVX_FilePath& file = chosen->paths.front();
         constexpr int largest = 800;
         CVX_Image image;
-        if (!ReadOnWorker(*this, [&] { PictureFiles::ImportPictureFile(file, image, largest); }))
+        if (!RunWorker({.parent = *this, .can_cancel = true},
+                       [&] { PictureFiles::ImportPictureFile(file, image, largest); }))
             return;
         if (image.IsEmpty())
             return ShowUnreadableFile(*this, file);

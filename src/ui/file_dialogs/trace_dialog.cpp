@@ -5,7 +5,6 @@
 #include "foundation/settings/preferences.h"
 #include "operations/break_apart.h"
 #include "operations/tracing/picture_trace.h"
-#include "platform/system/threads.h"
 #include "resources/dialogs/files_and_preferences.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
@@ -16,6 +15,7 @@
 #include "ui/file_dialogs/trace_preview.h"
 #include "ui/toolkit/controls/progress_bar.h"
 #include "ui/toolkit/controls/tooltips.h"
+#include "ui/toolkit/late_result.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/file_choices.h"
 #include "ui/workspace/unreadable_file.h"
@@ -36,12 +36,6 @@ public:
     {
         params_.mode = static_cast<TraceMode>(std::clamp(GetPreferences().trace_m, 0, 2));
         params_.resamplePercent = std::max(params_.resamplePercent, 100);
-    }
-
-    ~CVX_VornAutotrace4Dialog() override
-    {
-        job_->stop = true;
-        worker_.Detach(); // ends in its own time
     }
 
 private:
@@ -142,7 +136,7 @@ private:
 
     void ShowState()
     {
-        const bool busy = is_due_ || is_running_;
+        const bool busy = IsTracing();
         progress_.SetMarquee(busy);
         progress_.Show(busy);
         EnableItems({ZoomOut, ZoomIn, ZoomToFit}, picture_ != nullptr);
@@ -222,7 +216,7 @@ private:
             if (ReadPictureToTrace(file, *picture))
                 surfaces.Keep(*picture);
         };
-        if (!ReadOnWorker(*this, read))
+        if (!RunWorker({.parent = *this, .can_cancel = true}, read))
             return;
         if (picture->IsEmpty())
             return ShowUnreadableFile(*this, file);
@@ -237,38 +231,30 @@ private:
         RequestTrace();
     }
 
-    // ---- The worker ----
+    // ---- Tracing ----
 
     void RequestTrace()
     {
         if (!picture_)
             return;
-        job_->stop = is_due_ = true;
+        tracer_.Cancel();
         when_traced_ = nullptr;
-        trace_timer_.Repeat(trace_delay);
+        trace_timer_.Once(trace_delay);
         ShowState();
     }
 
     void StartTrace()
     {
         trace_timer_.Stop();
-        is_due_ = false;
-        job_ = std::make_shared<Job>();
-        is_running_ = worker_.Start(
-            [this, job = job_, picture = picture_, params = params_, palette = palette_, window = CVX_Window(*this)] {
-                job->traced = TracePicture(*picture, params, palette, job->stop);
-                window.Later([this] { EndTrace(); }); // not when the dialog is gone
-            });
+        tracer_.Start([picture = picture_, params = params_,
+                       palette = palette_] { return TracePicture(*picture, params, palette); },
+                      [this](PictureTrace traced) { ShowTrace(std::move(traced)); });
         ShowState();
     }
+    bool IsTracing() const { return trace_timer_.IsRunning() || tracer_.IsRunning(); }
 
-    void EndTrace()
+    void ShowTrace(PictureTrace traced)
     {
-        worker_.Wait();
-        is_running_ = false;
-        PictureTrace traced = std::move(job_->traced);
-        if (is_due_)
-            return;
         preview_.SetOutlines(traced.outlines.get());
         result_ = std::move(traced);
         if (!result_.palette.empty() && std::exchange(palette_, result_.palette) != result_.palette)
@@ -283,9 +269,9 @@ private:
     // stays in use.
     void WhenTraced(std::function<void()> work)
     {
-        if (is_due_ && !is_running_)
+        if (trace_timer_.IsRunning())
             StartTrace();
-        if (!is_due_ && !is_running_)
+        if (!tracer_.IsRunning())
             return work();
         when_traced_ = std::move(work);
         ShowState();
@@ -344,7 +330,7 @@ private:
 
     bool Apply() override
     {
-        if (is_due_ || is_running_) {
+        if (IsTracing()) {
             WhenTraced([this] { OnCommand(IDOK, Notice::Clicked); });
             return false;
         }
@@ -357,7 +343,7 @@ private:
             if (params_.addImageLayer)
                 design = PutOnPicture(std::move(design));
         };
-        if (!ReadOnWorker(*this, make))
+        if (!RunWorker({.parent = *this, .can_cancel = true}, make))
             return false;
         if (!design) {
             ShowUnreadableFile(*this, file_);
@@ -386,18 +372,9 @@ private:
     std::vector<PaletteColor> palette_; // that the list shows
     PictureTrace result_;
 
-    struct Job { // the worker's while it runs, and after a dialog that is closed
-        std::atomic<bool> stop = false;
-        PictureTrace traced;
-    };
-    std::shared_ptr<Job> job_ = std::make_shared<Job>();
-    Thread worker_;
     std::function<void()> when_traced_; // what the user has asked for meanwhile
-    bool is_due_ = false, is_running_ = false;
-    Timer trace_timer_{*this, [this] {
-                           if (!is_running_) // else the timer comes again
-                               StartTrace();
-                       }};
+    Timer trace_timer_{*this, [this] { StartTrace(); }};
+    LateResult<PictureTrace> tracer_{*this};
 
     TracePreview preview_;
     CVX_ControlListView palette_list_;

@@ -19,7 +19,7 @@ std::optional<CVX_VornPatternFill> LoadPattern(CVX_FilePath picture, CVX_Window 
 {
     CVX_VornPatternFill pattern;
     bool is_read = false;
-    if (!ReadOnWorker(owner, [&] { is_read = pattern.SetFromFile(picture); }))
+    if (!RunWorker({.parent = owner, .can_cancel = true}, [&] { is_read = pattern.SetFromFile(picture); }))
         return std::nullopt;
     if (!is_read)
         ShowUnreadableFile(owner, picture);

@@ -22,15 +22,13 @@ constexpr std::chrono::milliseconds longest_tick{20}; // of real work, whatever 
 
 PictureGrid::PictureGrid(int picture_size, bool has_captions)
     : CVX_ControlScrollViewContent(L"WNDCLASS_PICTURE_GRID"), picture_size_(picture_size), has_captions_(has_captions),
-      file_sign_(icon::PlainFile), workers_(std::min(GetProcessorCount(), most_workers))
+      file_sign_(icon::PlainFile)
 {
+    for (int i = std::min(GetProcessorCount(), most_workers); i > 0; --i)
+        workers_.emplace_back(*this);
 }
 
-PictureGrid::~PictureGrid()
-{
-    for (Worker& worker : workers_)
-        worker.thread.Detach(); // a drawing can take long, and nobody needs it any more
-}
+PictureGrid::~PictureGrid() = default;
 
 void PictureGrid::Attach(ItemId id, ItemId scroll_bar_id, const CVX_Dialog& dialog)
 {
@@ -217,27 +215,16 @@ void PictureGrid::MakePictures()
 
 bool PictureGrid::StartDrawing(Cell& cell, Drawing drawing)
 {
-    const auto worker = std::ranges::find(workers_, 0, &Worker::order);
+    const auto worker = std::ranges::find(workers_, false, &LateResult<Picture>::IsRunning);
     if (worker == workers_.end())
         return false;
-    worker->thread.Wait(); // it is leaving
-    const int order = ++last_order_;
-    const bool is_started = worker->thread.Start(
-        [this, window = CVX_Window(*this), order, drawing = std::move(drawing), is_alive = std::weak_ptr(is_alive_)] {
-            const auto picture = std::make_shared<Picture>(drawing());
-            window.Later([this, order, picture, is_alive] {
-                if (!is_alive.expired())
-                    OnDrawn(order, std::move(*picture));
-            });
-        });
-    if (is_started)
-        cell.order = worker->order = order;
-    return is_started;
+    const int order = cell.order = ++last_order_;
+    worker->Start(std::move(drawing), [this, order](Picture picture) { OnDrawn(order, std::move(picture)); });
+    return true;
 }
 
 void PictureGrid::OnDrawn(int order, Picture picture)
 {
-    std::ranges::find(workers_, order, &Worker::order)->order = 0;
     if (const auto cell = std::ranges::find(cells_, order, &Cell::order); cell != cells_.end()) {
         cell->picture = std::move(picture);
         cell->is_made = true;

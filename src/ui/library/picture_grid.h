@@ -1,12 +1,12 @@
 // Rows of small pictures that scroll. It shows at once; the pictures of the cells in view follow, a few at a time.
 #pragma once
 
-#include "platform/system/threads.h"
 #include "ui/toolkit/controls/scroll_view.h"
+#include "ui/toolkit/late_result.h"
 #include "ui/toolkit/program_icon.h"
 #include "ui/toolkit/timer.h"
 
-#include <array>
+#include <deque>
 #include <memory>
 #include <vector>
 
@@ -67,10 +67,6 @@ private:
     std::pair<int, int> GetCellsInView() const; // the first, and the one behind the last
     void DrawCell(HDC dc, int index);
     void SetHot(int index);
-    struct Worker {
-        Thread thread;
-        int order = 0; // 0: free
-    };
 
     void MakePictures();
     bool StartDrawing(Cell& cell, Drawing drawing); // false while all workers are busy
@@ -84,7 +80,6 @@ private:
     int hot_ = -1;
     bool is_making_ = false; // the timer runs
     int last_order_ = 0;
-    std::vector<Worker> workers_;
-    const std::shared_ptr<int> is_alive_ = std::make_shared<int>(); // workers may outlive the grid
+    std::deque<LateResult<Picture>> workers_;
     Timer picture_timer_{*this, [this] { MakePictures(); }};
 };

@@ -69,7 +69,7 @@ bool MainWindow::AddTaskResult(const CVX_FilePath& file, const std::function<Imp
 {
     NotifyTools();
     ImportedDrawing drawing;
-    return ReadOnWorker(*this, [&] { drawing = PreparePictures(task()); }) &&
+    return RunWorker({.parent = *this, .can_cancel = true}, [&] { drawing = PreparePictures(task()); }) &&
            AddDrawing(file, std::move(drawing), in_its_step);
 }
 
@@ -100,7 +100,7 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
 {
     if (!GetCurrentPage())
         return false;
-    if (!ReadOnWorker(*this, [&] { AwaitFile(file.GetPath()); }))
+    if (!RunWorker({.parent = *this, .can_cancel = true}, [&] { AwaitFile(file.GetPath()); }))
         return true;
     const ImportFormat* format = type.starts_with(L"*.") ? FindImportFormat(type.substr(2)) : nullptr;
     if (format && option == 0 && ImportChosenParts(*this, file, *format))
@@ -140,7 +140,7 @@ bool MainWindow::ImportImageFiles(std::span<const CVX_FilePath> files)
         if (!IsCancelled())
             drawings[i] = PreparePictures(ReadPicture(files[i], *GetCurrentProject()));
     };
-    if (!ReadOnWorker(*this, [&] { ForEachInParallel(files.size(), read, most_at_once); }))
+    if (!RunWorker({.parent = *this, .can_cancel = true}, [&] { ForEachInParallel(files.size(), read, most_at_once); }))
         return false;
     bool all = true;
     for (size_t i = 0; i < files.size(); ++i)
@@ -266,7 +266,7 @@ bool MainWindow::ImportZipArchive(const CVX_FilePath& archive)
     }
     bool unpacked = false;
     std::wstring failed = archive.GetFileName();
-    RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) { unpacked = UnzipArchive(archive, folder, true, &failed); });
+    RunWorker({.parent = *this}, [&] { unpacked = UnzipArchive(archive, folder, true, &failed); });
     if (!unpacked) {
         ShowErrorMessageById(*this, text::Error, text::CouldNotBeUnpacked, failed);
         return false;

@@ -58,7 +58,7 @@ void MainWindow::OnChanges(Changes changes)
     if (changes.Has(Change::History)) {
         may_shut_down_ = false;
         if (!recovery_timer_.IsRunning())
-            recovery_timer_.Repeat(1000);
+            recovery_timer_.Repeat(500);
     }
     command_state_ = MeasureCommandState(*this);
     command_state_.can_paste = command_state_.page && (clipboard_offers_ || !copied_objects.objects.empty());
@@ -173,7 +173,7 @@ void MainWindow::OnSize(int width, int height)
 {
     if (width <= 0 || height <= 0)
         return;
-    TakeStill(); // the old one would be stretched
+    still_timer_.Once(1);
     const bool shows_whole_mat = GetPreferences().auto_scale_mat_to_fit_window && GetCurrentProject() &&
                                  canvas_->GetZoom() == canvas_->GetFitZoom();
     LayOut();
@@ -185,8 +185,6 @@ void MainWindow::TakeStill()
 {
     if (!welcome_mode_)
         return;
-    if (AreDocumentsInWork()) // it takes a moment, and one that opens ends the welcome
-        return still_timer_.Once(100);
     DeliverChanges();
     welcome_mode_ = false;
     LayOut();

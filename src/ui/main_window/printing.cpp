@@ -95,16 +95,15 @@ std::vector<CVX_VornPage*> FindPages(const CVX_VornProject& project, const std::
 
 // ---- The printer ----
 
+Printing::Printing(CVX_VornWorkspaceUI& workspace) : workspace_(workspace), default_printer_(workspace) {}
+
 void Printing::FindDefaultPrinter()
 {
-    search_.Start([this, window = CVX_Window(workspace_)] {
-        const std::optional<PrinterSetup> found = GetDefaultPrinter();
-        window.Later([this, found] {
-            if (!found || !printer_.name.empty()) // the user has chosen one meanwhile
-                return;
-            printer_ = *found;
-            UpdateFromPrinter();
-        });
+    default_printer_.Start(GetDefaultPrinter, [this](const std::optional<PrinterSetup>& found) {
+        if (!found || !printer_.name.empty()) // the user has chosen one meanwhile
+            return;
+        printer_ = *found;
+        UpdateFromPrinter();
     });
 }
 

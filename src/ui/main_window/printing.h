@@ -1,7 +1,7 @@
 // Print and Print Setup: the chosen printer, and the chosen pages on their way there.
 #pragma once
 
-#include "platform/system/threads.h"
+#include "ui/toolkit/late_result.h"
 #include "ui/toolkit/print_dialogs.h"
 #include "ui/toolkit/window.h"
 
@@ -12,7 +12,7 @@ struct CVX_VornPrintSettings;
 
 class Printing {
 public:
-    explicit Printing(CVX_VornWorkspaceUI& workspace) : workspace_(workspace) {}
+    explicit Printing(CVX_VornWorkspaceUI& workspace);
 
     void FindDefaultPrinter(); // on a worker: a print server may keep silent
     void OnPrintSetup();
@@ -29,5 +29,5 @@ private:
     CVX_VornWorkspaceUI& workspace_;
     PrinterSetup printer_;
     std::unique_ptr<PrintJob> running_job_;
-    Thread search_; // for the default printer
+    LateResult<std::optional<PrinterSetup>> default_printer_;
 };

@@ -134,13 +134,9 @@ bool MainWindow::OpenProjectFile(const CVX_FilePath& file, Flags<OpenFlag> flags
 // On a drive that may not answer: nothing when the user doesn't wait for it any longer.
 std::optional<FileStamp> MainWindow::LookAtFile(const CVX_FilePath& file)
 {
-    std::optional<FileStamp> stamp;
-    const auto look = [&](CVX_ProgressHUD&) {
-        const FileStamp found = FileStamp::Of(file);
-        if (!IsCancelled())
-            stamp = found;
-    };
-    return RunWorker({.parent = *this, .can_cancel = true}, look) ? stamp : FileStamp::Of(file);
+    FileStamp stamp;
+    const bool has_answered = RunWorker({.parent = *this, .can_cancel = true}, [&] { stamp = FileStamp::Of(file); });
+    return has_answered ? std::optional(stamp) : std::nullopt;
 }
 
 bool MainWindow::OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags)
@@ -509,11 +505,9 @@ void MainWindow::CloseCurrentProject()
 
 // ---- For the start after a crash ----
 
-// Each second, until all is on the disk.
+// Twice a second, until all is on the disk.
 void MainWindow::WriteRecoveryCopies()
 {
-    if (AreDocumentsInWork())
-        return;
     bool is_disk_full = false, goes_on = false;
     for (const std::unique_ptr<CVX_VornProject>& project : GetDataList().Projects()) {
         CVX_UndoManager_Vorn& history = HistoryOf(*project);
@@ -580,7 +574,7 @@ bool MainWindow::CheckRecovery()
 void MainWindow::OnRecoveryAnswer(int answer, const CVX_FilePathList& records)
 {
     int saved = 0;
-    RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) {
+    RunWorker({.parent = *this}, [&] {
         for (const CVX_FilePath& record : records) {
             if (answer != IDYES && answer != IDNO)
                 return;

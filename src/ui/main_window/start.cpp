@@ -365,10 +365,8 @@ void MainWindow::CloseAllAndExit()
 // Nobody can be asked: the next start offers what was not saved.
 bool MainWindow::OnEndSession()
 {
-    if (AreDocumentsInWork()) {
-        StopWork();
+    if (StopWork())
         return false;
-    }
     PrepareForEdit();
     for (const std::unique_ptr<CVX_VornProject>& project : GetDataList().Projects()) {
         CVX_UndoManager_Vorn& history = HistoryOf(*project);

@@ -58,7 +58,7 @@ void CheckForUpdates(CVX_Window owner, const std::wstring& feed_address)
         return;
     }
     std::optional<ProgramVersion> newest;
-    RunWorker({.parent = owner}, [&](CVX_ProgressHUD&) { newest = ReadUpdateFeed(feed_address, 15); });
+    RunWorker({.parent = owner}, [&] { newest = ReadUpdateFeed(feed_address, 15); });
     if (!newest)
         ShowErrorMessageById(owner, text::SoftwareUpdate, text::TheListOfVersionsCouldNot);
     else if (*newest > ProgramVersion{program_version_major, program_version_minor})

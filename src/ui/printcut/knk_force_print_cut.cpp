@@ -213,7 +213,7 @@ private:
     {
         std::unique_ptr<CVX_ImageJpg> picture;
         auto& machine = dynamic_cast<CVX_VornDeviceKnkForce&>(device_);
-        RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) { picture = TakePicture(machine); });
+        RunWorker({.parent = *this}, [&] { picture = TakePicture(machine); });
         if (picture)
             camera_.LoadPicture(*picture);
     }

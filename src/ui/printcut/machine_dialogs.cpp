@@ -167,7 +167,7 @@ private:
     void Update()
     {
         bool sent = false;
-        RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) { sent = Upload(); });
+        RunWorker({.parent = *this}, [&] { sent = Upload(); });
         if (!sent)
             return ShowErrorMessageById(*this, text::Error, text::UpdateHasFailed);
         ShowMessageBoxById({*this, MB_ICONINFORMATION}, text::OK, text::UpdateIsComplete);

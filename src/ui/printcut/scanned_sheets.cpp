@@ -33,7 +33,7 @@ std::optional<CVX_Image> ReadPicture(const CVX_FilePath& file, CVX_Window owner)
         if (reader && reader->Open(file))
             reader->ReadImage(picture, 32);
     };
-    if (!ReadOnWorker(owner, read))
+    if (!RunWorker({.parent = owner, .can_cancel = true}, read))
         return std::nullopt;
     if (picture.IsEmpty()) {
         ShowUnreadableFile(owner, file);
@@ -336,7 +336,7 @@ void CVX_VornGccIScanDialog::LoadPicture(const CVX_FilePath& file)
     Item(FileName).SetText(file.GetFileName());
     photograph_.SetImage(*picture);
     ObjectPtr found;
-    RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) { found = ReadIScanImage(*picture); });
+    RunWorker({.parent = *this}, [&] { found = ReadIScanImage(*picture); });
     if (!found)
         return ShowErrorMessageById(*this, text::Error, text::FailedToDetectMarks);
     result_ = std::move(found);

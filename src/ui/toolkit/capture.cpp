@@ -114,7 +114,7 @@ void CVX_WebCamera::OnPaint(HDC dc)
 std::optional<ScannedPicture> AcquireScan(CVX_Window owner)
 {
     std::vector<ScannerEntry> scanners;
-    RunWorker({.parent = owner}, [&](CVX_ProgressHUD&) { scanners = ListScanners(); });
+    RunWorker({.parent = owner}, [&] { scanners = ListScanners(); });
     if (scanners.empty()) {
         ShowErrorMessageById(owner, text::Error, text::NoScannerWasFound);
         return std::nullopt;

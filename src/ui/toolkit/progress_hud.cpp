@@ -6,8 +6,8 @@
 
 // ---- The window ----
 
-CVX_PleaseWaitDialog::CVX_PleaseWaitDialog(const ProgressOptions& options, WaitEvent& is_shown, int position)
-    : options_(options), is_shown_(is_shown), first_position_(position)
+CVX_PleaseWaitDialog::CVX_PleaseWaitDialog(const ProgressOptions& options, int position)
+    : options_(options), first_position_(position)
 {
 }
 
@@ -28,13 +28,6 @@ void CVX_PleaseWaitDialog::InitControls()
     }
     cancel_.Enable(options_.can_cancel);
     bar_.Focus(); // not the button: a key that was meant for the window before mustn't press it
-}
-
-bool CVX_PleaseWaitDialog::OnShowWindow(bool shown)
-{
-    if (shown)
-        is_shown_.Set();
-    return false;
 }
 
 bool CVX_PleaseWaitDialog::OnCommand(ItemId id, Notice)
@@ -73,11 +66,9 @@ bool CVX_ProgressHUD::IsOverUnnoticed()
 
 void CVX_ProgressHUD::Show()
 {
-    is_done_.Reset();
-    is_shown.Set();
     if (IsOverUnnoticed())
         return;
-    CVX_PleaseWaitDialog dialog(options_, is_shown, position_);
+    CVX_PleaseWaitDialog dialog(options_, position_);
     dialog_ = &dialog;
     std::function<void()> make_way;
     if (options_.on_interrupted) {
@@ -114,8 +105,23 @@ void CVX_ProgressHUD::SetPos(int position)
 bool RunWorker(const ProgressOptions& options, const std::function<void(CVX_ProgressHUD&)>& work)
 {
     CVX_ProgressHUD window(options);
-    return RunWithProgress(&window, [&] {
+    bool is_cancelled = false;
+    const auto run = [&] {
         const CancelScope scope([&] { return window.WasCancelled(); });
         work(window);
-    });
+        is_cancelled = IsCancelled();
+        window.Close();
+    };
+    Thread thread;
+    if (thread.Start(run))
+        window.Show();
+    else
+        run();
+    thread.Wait();
+    return !is_cancelled;
+}
+
+bool RunWorker(const ProgressOptions& options, const std::function<void()>& work)
+{
+    return RunWorker(options, [&](CVX_ProgressHUD&) { work(); });
 }

@@ -1,7 +1,7 @@
 // The "Please Wait..." window that stands while a worker thread is busy.
 #pragma once
 
-#include "foundation/worker_thread.h"
+#include "platform/system/threads.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/progress_bar.h"
 #include "ui/toolkit/controls/static_text.h"
@@ -22,36 +22,34 @@ struct ProgressOptions {
 
 class CVX_PleaseWaitDialog : public CVX_Dialog {
 public:
-    CVX_PleaseWaitDialog(const ProgressOptions& options, WaitEvent& is_shown, int position = 0);
+    explicit CVX_PleaseWaitDialog(const ProgressOptions& options, int position = 0);
 
     void SetPos(int position) { bar_.SetPos(position); }
 
 protected:
     void BindControls() override;
     void InitControls() override;
-    bool OnShowWindow(bool shown) override;
     bool OnCommand(ItemId id, Notice notice) override;
     bool OnClose() override;
 
 private:
     const ProgressOptions options_;
-    WaitEvent& is_shown_;
     const int first_position_;
     CVX_ControlStaticText text_;
     CVX_ControlProgressBar bar_;
     CVX_ControlButton cancel_;
 };
 
-// Everything but Show may be called on any thread. The window only comes when the work takes long enough to be noticed.
-class CVX_ProgressHUD : public ProgressWindow {
+// What the work is told of the window, which only comes when it takes long enough to be noticed.
+class CVX_ProgressHUD {
 public:
-    explicit CVX_ProgressHUD(const ProgressOptions& options = {}) : options_(options) {}
+    explicit CVX_ProgressHUD(const ProgressOptions& options) : options_(options) {}
 
-    void Show() override;
-    void Close() override;
+    void Show(); // on the user-interface thread, until Close; the others on any
+    void Close();
     void SetPos(int position);
     int GetPos() const { return position_; }
-    bool WasCancelled() const { return cancelled_; } // for work that can stop
+    bool WasCancelled() const { return cancelled_; }
 
 private:
     bool IsOverUnnoticed();
@@ -63,7 +61,7 @@ private:
     std::atomic<bool> cancelled_ = false;
 };
 
-// Runs `work` on a thread of its own while the window is shown, and returns when both are done. After Cancel,
-// IsCancelled answers the work with yes (platform/system/cancel.h). False when no thread could start: then nothing was
-// done. Work that nobody waits for needs no more than a Thread.
+// Runs `work` on a thread of its own while the window is shown, and returns when both are done: false after Cancel,
+// which the work learns of from IsCancelled (platform/system/cancel.h). What nobody waits for is a LateResult.
 bool RunWorker(const ProgressOptions& options, const std::function<void(CVX_ProgressHUD&)>& work);
+bool RunWorker(const ProgressOptions& options, const std::function<void()>& work);

@@ -145,7 +145,6 @@ private:
     void FinishDrag() override
     {
         CVX_VornObjectUtilsStencilBridge bridge;
-        const LongWorkScope with_progress = ComputeWithProgress(Workspace());
         WorkOnCrossedObjects(bridge, text::StencilBridge, [&](Point from, Point to) {
             return bridge.AddBridge(*Page(), from, to, GetPreferences().stencil_width, GetPreferences().stencil_neg);
         });

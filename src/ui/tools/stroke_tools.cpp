@@ -196,7 +196,6 @@ class CVX_VornToolUI_Erase : public BroadStrokeTool {
             return;
         EditScope edit(Workspace(), text::Erase, Record::Page);
         Selection().Clear();
-        const LongWorkScope with_progress = ComputeWithProgress(Workspace());
         const int changed = GetPreferences().erase_inverse
                                 ? Page()->UniteWithOutline(std::move(outline))
                                 : Page()->EraseWithOutline(*outline, GetPreferences().erase_keep_closed, edit.Undo());

@@ -61,7 +61,7 @@ void EditScope::MarkChanged()
     ++ObjectChangeCounter;
 }
 
-bool EditScope::ComputeChange(const std::function<void()>& change, const LongWorkScope::Run& run)
+bool EditScope::ComputeChange(const std::function<void()>& change, const Run& run)
 {
     uint32_t changes = 0;
     const auto work = [&] {
@@ -147,10 +147,4 @@ void EditScope::End()
         page_->selection.transform_in_progress = false;
     action_.reset();
     ObjectChangeCounter = outer_changes_;
-}
-
-LongWorkScope ComputeWithProgress(CVX_VornWorkspaceUI& workspace)
-{
-    return LongWorkScope(
-        [&workspace](const std::function<void()>& work) { return workspace.WorkOnDocuments(work, workspace); });
 }

@@ -1,7 +1,6 @@
 // One edit of the current page, which becomes one undo step.
 #pragma once
 
-#include "platform/system/long_work.h"
 #include "platform/system/resource_ids.h"
 
 #include <cstdint>
@@ -46,7 +45,8 @@ public:
 
     // Changes of the selected objects that may take long, on a worker: how they look, or more when all was recorded.
     // After Cancel the edit has ended, everything is as it was before, and it returns false.
-    bool ComputeChange(const std::function<void()>& change, const LongWorkScope::Run& run = {}); // by WorkOnDocuments
+    using Run = std::function<bool(const std::function<void()>& work)>;
+    bool ComputeChange(const std::function<void()>& change, const Run& run = {}); // by WorkOnDocuments
 
     // Each ends the edit before the scope does.
     bool Commit();              // whether something was changed
@@ -66,6 +66,3 @@ private:
     uint32_t outer_changes_ = 0; // of an edit that this one lies in
     std::unique_ptr<CVX_UndoAction_Vorn> action_;
 };
-
-// What operations give to DoLongWork while it lives is computed on a worker, with Cancel.
-LongWorkScope ComputeWithProgress(CVX_VornWorkspaceUI& workspace);

@@ -6,21 +6,10 @@
 #include "platform/system/text.h"
 #include "resources/texts.h"
 #include "ui/toolkit/message_box.h"
-#include "ui/toolkit/progress_hud.h"
 
 #include <cerrno>
 #include <cstring>
 #include <fstream>
-
-bool ReadOnWorker(CVX_Window owner, const std::function<void()>& read)
-{
-    bool is_cancelled = false;
-    RunWorker({.parent = owner, .can_cancel = true}, [&](CVX_ProgressHUD&) {
-        read();
-        is_cancelled = IsCancelled();
-    });
-    return !is_cancelled;
-}
 
 void ShowUnreadableFile(CVX_Window owner, const CVX_FilePath& file)
 {

@@ -4,10 +4,5 @@
 #include "foundation/file_path.h"
 #include "ui/toolkit/window.h"
 
-#include <functional>
-
-// With progress and Cancel, when it takes longer than a moment. False after Cancel.
-bool ReadOnWorker(CVX_Window owner, const std::function<void()>& read);
-
 // Its name, and the system's reason; when the system has none, the file is damaged or of an unknown kind.
 void ShowUnreadableFile(CVX_Window owner, const CVX_FilePath& file);

@@ -5,6 +5,7 @@
 #include "document/text/text.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/cancel.h"
+#include "platform/system/long_work.h"
 #include "resources/texts.h"
 #include "ui/toolkit/controls/edit_box.h"
 #include "ui/toolkit/progress_hud.h"
@@ -15,9 +16,17 @@
 #include <algorithm>
 #include <utility>
 
-CVX_VornWorkspaceUI::CVX_VornWorkspaceUI() : data_list_(CVX_VornDataList::Create()) {}
+CVX_VornWorkspaceUI::CVX_VornWorkspaceUI() : data_list_(CVX_VornDataList::Create())
+{
+    DoLongWork = [this](const std::function<void()>& work) {
+        return IsUserInterfaceThread() ? WorkOnDocuments(work, *this) : DoAtOnce(work);
+    };
+}
 
-CVX_VornWorkspaceUI::~CVX_VornWorkspaceUI() = default;
+CVX_VornWorkspaceUI::~CVX_VornWorkspaceUI()
+{
+    DoLongWork = DoAtOnce;
+}
 
 // ---- What is open ----
 
@@ -84,8 +93,6 @@ void CVX_VornWorkspaceUI::Notify(Changes changes)
 
 void CVX_VornWorkspaceUI::DeliverChanges()
 {
-    if (documents_in_work_)
-        return;
     const Changes changes = std::exchange(pending_changes_, {});
     for (ChangeWatch* watch : std::vector(watches_)) {
         // A handler may end watches, its own too.
@@ -129,22 +136,23 @@ bool CVX_VornWorkspaceUI::WorkOnDocuments(const std::function<void()>& work, CVX
     for (CVX_Window window : windows)
         window.Freeze(true);
     stops_work_ = false;
-    bool is_cancelled = false;
-    const auto run = [&](CVX_ProgressHUD&) {
+    options.parent = owner;
+    const bool is_whole = RunWorker(options, [&] {
         const CancelScope scope([&, asked = GetCancelQuestion()] { return stops_work_ || asked(); });
         work();
         if (const CVX_VornPage* page = GetCurrentPage(); page && !IsCancelled())
             page->Root().GetBounds(); // which makes the shadows that drawing would wait for
-        is_cancelled = IsCancelled();
-    };
-    options.parent = owner;
-    if (!RunWorker(options, run))
-        work(); // no thread is to be had
+    });
     for (CVX_Window window : windows)
         window.Freeze(false);
     documents_in_work_ = false;
-    Notify({}); // delivers what was held back
-    return !is_cancelled;
+    return is_whole && !stops_work_;
+}
+
+bool CVX_VornWorkspaceUI::StopWork()
+{
+    stops_work_ = documents_in_work_;
+    return documents_in_work_;
 }
 
 // ---- Editing ----

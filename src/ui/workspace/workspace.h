@@ -70,8 +70,7 @@ public:
     // user has cancelled; the work learns of it from IsCancelled (platform/system/cancel.h).
     bool WorkOnDocuments(const std::function<void()>& work, CVX_Window owner,
                          ProgressOptions options = {.can_cancel = true});
-    bool AreDocumentsInWork() const { return documents_in_work_; } // timers leave them alone then
-    void StopWork() { stops_work_ = true; }                        // as Cancel does
+    bool StopWork(); // as Cancel does; false when there is none
 
     // ---- Editing. Use an EditScope (edit_scope.h) where these two aren't needed apart ----
 

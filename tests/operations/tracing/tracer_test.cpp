@@ -181,8 +181,7 @@ TEST(Tracing, AScanInTwoColorsBecomesTwoLayers)
     CVX_TraceParams params;
     params.mode = TraceMode::ColorLayers;
     params.stackLayers = false;
-    const std::atomic<bool> stop = false;
-    const PictureTrace traced = TracePicture(scan, params, {}, stop);
+    const PictureTrace traced = TracePicture(scan, params, {});
     ASSERT_TRUE(traced.outlines);
     EXPECT_EQ(traced.palette.size(), 3u) << "with the paper";
     ASSERT_EQ(traced.outlines->Children().size(), 2u);

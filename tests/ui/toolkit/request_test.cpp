@@ -7,6 +7,7 @@
 #include "ui/toolkit/controls/image_control.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/fixture.h"
+#include "ui/toolkit/late_result.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"
 
@@ -176,7 +177,7 @@ TEST_F(RequestTest, ShortWorkFlashesNoWindow)
     bool was_asked = false;
     WhenIdle([&] { was_asked = true; });
     HWND active = nullptr;
-    EXPECT_TRUE(RunWorker({.parent = main_window}, [&](CVX_ProgressHUD&) { active = GetActiveWindow(); }));
+    EXPECT_TRUE(RunWorker({.parent = main_window}, [&] { active = GetActiveWindow(); }));
     EXPECT_EQ(active, main_window);
     EXPECT_FALSE(was_asked);
     RunMessages();
@@ -198,10 +199,12 @@ TEST_F(RequestTest, OnlyACancelledWaitLeavesTheWorkToItself)
             was_open = IsWindowVisible(window);
             pressed.Set();
         });
-        EXPECT_TRUE(RunWorker({.parent = main_window, .can_cancel = can_cancel}, [&](CVX_ProgressHUD& window) {
-            pressed.Wait();
-            window.SetPos(7);
-        }));
+        const bool is_whole =
+            RunWorker({.parent = main_window, .can_cancel = can_cancel}, [&](CVX_ProgressHUD& window) {
+                pressed.Wait();
+                window.SetPos(7);
+            });
+        EXPECT_EQ(is_whole, !can_cancel);
         EXPECT_EQ(was_open, !can_cancel);
     }
 }
@@ -213,13 +216,35 @@ TEST_F(RequestTest, WorkThatNobodyAskedForMakesWayToTheUser)
     window.fill = [&] {
         WhenIdle([&] {
             WhenIdle([&] { ClickItem(window.GetWindow(), IDOK); });
-            EXPECT_TRUE(RunWorker({.parent = window, .can_cancel = true, .on_interrupted = [&] { ++interruptions; }},
-                                  [&](CVX_ProgressHUD&) {
-                                      while (!IsCancelled())
-                                          std::this_thread::yield();
-                                  }));
+            EXPECT_FALSE(
+                RunWorker({.parent = window, .can_cancel = true, .on_interrupted = [&] { ++interruptions; }}, [&] {
+                    while (!IsCancelled())
+                        std::this_thread::yield();
+                }));
         });
     };
     EXPECT_EQ(window.DoModal(dialog::save_workspace::Template, main_window), IDOK);
     EXPECT_EQ(interruptions, 1);
+}
+
+TEST_F(RequestTest, OfLateResultsTheNewestIsShown)
+{
+    TestDialog window;
+    LateResult<int> result(window);
+    std::vector<int> shown;
+    window.fill = [&] {
+        for (const int number : {1, 2, 3}) {
+            const auto compute = [=] {
+                while (number < 3 && !IsCancelled())
+                    std::this_thread::yield();
+                return number;
+            };
+            result.Start(compute, [&](int found) {
+                shown.push_back(found);
+                ClickItem(window.GetWindow(), IDOK);
+            });
+        }
+    };
+    EXPECT_EQ(window.DoModal(dialog::save_workspace::Template, main_window), IDOK);
+    EXPECT_EQ(shown, std::vector{3});
 }

@@ -22,7 +22,7 @@ constexpr int look_interval = 50;
 class WaitWindow : public CVX_PleaseWaitDialog {
 public:
     WaitWindow(CVX_Window parent, std::atomic<CVX_Window>& receiver, std::function<bool()> is_over)
-        : CVX_PleaseWaitDialog({.parent = parent}, is_shown_), receiver_(receiver), is_over_(std::move(is_over))
+        : CVX_PleaseWaitDialog({.parent = parent}), receiver_(receiver), is_over_(std::move(is_over))
     {
     }
     void Look()
@@ -41,7 +41,6 @@ private:
     }
     bool OnCommand(ItemId, Notice) override { return true; }
 
-    WaitEvent is_shown_;
     std::atomic<CVX_Window>& receiver_;
     const std::function<bool()> is_over_;
     Timer look_timer_{*this, [this] { Look(); }};
