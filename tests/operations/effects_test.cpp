@@ -244,6 +244,10 @@ TEST_F(Effects, TheShadowOfALineIsALine)
         shadow->RefreshGeometry(0); // as when a document is read
         EXPECT_LT(FarthestApart(ShownPoints(*shadow), shown), 1e-6);
     }
+    Select({&string});
+    ASSERT_TRUE(dropped.Prepare(selection) && dropped.Apply());
+    EXPECT_EQ(ValueOf(*dropped.CreateResultGroup(), &CVX_VornObject::GetStrokeColor).ToColorRef(),
+              ShadowGray().ToColorRef());
 }
 
 TEST_F(Effects, ADropShadowHoldsNothingThinnerThanABladeCuts)

@@ -57,8 +57,8 @@ void CVX_VornFxDropShadow::ShowLinesAsLines()
         return;
     std::ignore = shadow_.release();
     shadow_ = SplitOffLines(ShapePtr(shape), outlines);
-    if (!shadow_->Children().empty())
-        shadow_->Children().back()->SetStrokeColor(settings.color);
+    if (CVX_VornObject& last = shadow_->Children().empty() ? *shadow_ : *shadow_->Children().back(); !last.HasFill())
+        last.SetStrokeColor(settings.color);
 }
 
 void CVX_VornFxDropShadow::CutOutShadow()
