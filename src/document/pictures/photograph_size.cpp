@@ -7,8 +7,12 @@
 void FitPhotograph(CVX_VornObject& object, int dpi, const CVX_VornProject& project)
 {
     constexpr int no_resolution = 72;
-    if (dpi != no_resolution)
-        return;
+    if (dpi == no_resolution)
+        ShrinkOntoMat(object, project);
+}
+
+void ShrinkOntoMat(CVX_VornObject& object, const CVX_VornProject& project)
+{
     double width = 0, height = 0;
     project.GetDisplayedMatSize(width, height);
     const double scale = std::min({width / object.GetWidth(), height / object.GetHeight(), 1.0});

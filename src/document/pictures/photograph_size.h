@@ -6,3 +6,5 @@ class CVX_VornProject;
 // Photographs come without a size that means anything: by their pixels they would cover many mats. Shrinks what was
 // made of one onto the project's mat. `dpi` is the picture's own.
 void FitPhotograph(CVX_VornObject& object, int dpi, const CVX_VornProject& project);
+
+void ShrinkOntoMat(CVX_VornObject& object, const CVX_VornProject& project);

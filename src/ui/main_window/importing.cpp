@@ -38,6 +38,15 @@ static ImportedDrawing ReadPicture(const CVX_FilePath& file, const CVX_VornProje
     return {std::move(image)};
 }
 
+static ImportedDrawing ReadDrawing(const ImportFormat& format, const CVX_FilePath& file, int option,
+                                   const CVX_VornProject& project)
+{
+    ImportedDrawing drawing = format.read(file, option);
+    if (drawing.object && !drawing.has_size && !drawing.frame)
+        ShrinkOntoMat(*drawing.object, project);
+    return drawing;
+}
+
 // Else the window would stand still while it draws them first.
 static ImportedDrawing PreparePictures(ImportedDrawing drawing)
 {
@@ -107,7 +116,7 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
         return true;
     std::optional<Bounds> margins;
     const auto read = [&]() {
-        ImportedDrawing drawing = format ? format->read(file, option) : ImportedDrawing();
+        ImportedDrawing drawing = format ? ReadDrawing(*format, file, option, *GetCurrentProject()) : ImportedDrawing();
         if (drawing.object && drawing.frame) {
             constexpr double K = InternalUnitsFactor;
             const Bounds &inner = drawing.object->GetBounds(), &outer = *drawing.frame;
@@ -154,7 +163,8 @@ void MainWindow::ImportPasted(const CVX_FilePath& file, TextId name_id)
         return;
     const ImportFormat* format = FindImportFormat(file.GetExtension());
     AddTaskResult(file, [&, name = ProgramText(name_id)] {
-        ImportedDrawing pasted = format ? format->read(file, 0) : ReadPicture(file, *GetCurrentProject());
+        ImportedDrawing pasted =
+            format ? ReadDrawing(*format, file, 0, *GetCurrentProject()) : ReadPicture(file, *GetCurrentProject());
         if (pasted.object)
             pasted.object->name = name;
         return pasted;

@@ -85,6 +85,12 @@ TEST_F(Importing, ADrawingComesIntoViewAsOneStep)
     EXPECT_EQ(History().GetCount(), 2u);
 }
 
+TEST_F(Importing, ADrawingWithoutASizeIsNoLargerThanTheMat)
+{
+    Import(Write(L"huge.svg", "<svg viewBox='0 0 9999 999'><rect width='9999' height='999'/></svg>"));
+    EXPECT_NEAR(Layers()[0]->GetWidth(), 12, 0.01);
+}
+
 TEST_F(Importing, WhatIsLeftOutIsSaidOnce)
 {
     int boxes = 0;
