@@ -49,7 +49,8 @@ std::wstring CompleteFileName(std::wstring_view name, const FileRequest& request
     if (wanted.empty())
         return result;
     // "drawing.svg" becomes "drawing.png" with another type; "version 1.2" keeps its number.
-    if (std::any_of(request.filters.begin(), request.filters.end(),
+    if ((request.is_extension && request.is_extension(extension)) ||
+        std::any_of(request.filters.begin(), request.filters.end(),
                     [&](const FileFilter& other) { return Matches(other, extension); }))
         result.resize(result.size() - extension.size() - 1);
     if (result.back() != L'.')

@@ -24,6 +24,7 @@ struct FileRequest {
     size_t chosen_filter = 0;                                  // in and out
     std::wstring default_extension{};                          // without "."; empty: that of the chosen filter
     std::function<bool(const std::wstring& name)> can_write{}; // names that stay though no filter has their extension
+    std::function<bool(std::wstring_view)> is_extension{};     // of any type, which another's replaces
 
     // Draws a picture of the file that is marked; false: there is none.
     std::function<bool(const std::wstring& path, HDC, SIZE)> draw_preview{};

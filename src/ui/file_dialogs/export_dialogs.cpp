@@ -1,7 +1,7 @@
 // The current page in another format: which file, and with which options.
 #include "cutting/marks/marks_layout.h"
 #include "formats/export/exporter.h"
-#include "foundation/language.h"
+#include "foundation/file_names.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/files.h"
 #include "resources/dialogs/files_and_preferences.h"
@@ -41,10 +41,8 @@ ExportTypes GetExportTypes()
 std::optional<ExportChoice> ChooseExportFile(CVX_VornWorkspaceUI& workspace, const ExportTypes& types)
 {
     static std::wstring folder;
-    const CVX_FilePath& document = workspace.GetCurrentProject()->GetPath();
-    CVX_FileDialogParams params{
-        .folder = folder,
-        .name = (document.IsEmpty() ? TranslateName(L"Untitled") : document.GetFileName(path_no_extension)) + L".svg"};
+    CVX_FileDialogParams params{.folder = folder,
+                                .name = CleanFileName(workspace.GetCurrentProject()->title.ToStdString()) + L".svg"};
     for (const FileType* type : types)
         params.filters.AddFileType(*type);
     const auto chosen = ChooseFileToSave(params, workspace);

@@ -37,6 +37,8 @@ std::optional<CVX_FileDialogResult> Ask(FileRequest::Kind kind, const CVX_FileDi
     request.default_extension = params.default_extension;
     if (params.can_write)
         request.can_write = [&](const std::wstring& name) { return params.can_write(CVX_FilePath(name)); };
+    else
+        request.is_extension = [](std::wstring_view extension) { return !GetFileType(extension).extensions[0].empty(); };
     CVX_FileFilterList all_files;
     all_files.AddAllFiles();
     request.filters = params.filters.GetFilters().empty() ? all_files.GetFilters() : params.filters.GetFilters();

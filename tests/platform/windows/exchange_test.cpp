@@ -181,6 +181,8 @@ TEST(FileDialogs, NamesGetTheExtensionOfTheirType)
         EXPECT_EQ(CompleteFileName(name, request), complete) << filter << " " << ToUtf8(name);
     }
     request.chosen_filter = 0;
+    request.is_extension = [](std::wstring_view extension) { return extension == L"dxf"; };
+    EXPECT_EQ(AcceptFileName(L"Box.dxf", request), L"Box.plenar");
     EXPECT_EQ(AcceptFileName(L"version 1.2", request), L"version 1.2.plenar");
     EXPECT_EQ(AcceptFileName(L"drawing.JPEG", request), L"drawing.JPEG");
     EXPECT_EQ(request.chosen_filter, 1u);
