@@ -232,6 +232,8 @@ PrintDialog::PrintDialog(HWND owner, const PrinterSetup& setup, int current_page
     gtk_print_settings_load_key_file(settings.get(), file, nullptr, nullptr);
     gtk_print_settings_set_print_pages(settings.get(), GTK_PRINT_PAGES_CURRENT);
     gtk_print_settings_set_n_copies(settings.get(), 1);
+    if (setup.name.empty()) // there is no printer
+        gtk_print_settings_set_printer(settings.get(), Translated("Print to File"));
     gtk_print_unix_dialog_set_settings(dialog_, settings.get());
     if (const Owned<GtkPageSetup> page{gtk_page_setup_new_from_key_file(file, nullptr, nullptr)})
         gtk_print_unix_dialog_set_page_setup(dialog_, page.get());

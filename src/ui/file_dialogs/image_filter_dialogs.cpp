@@ -41,7 +41,9 @@ private:
         ObjectLinks images;
         for (CVX_VornObject* object : Selection().Objects())
             object->CollectImages(images);
+        Item(NoImage).SetRect(Item(AutoPreview).GetRectInParent()); // which is of no use then
         ShowItems({NoImage}, images.empty());
+        ShowItems({AutoPreview}, !images.empty());
         EnableItems({IDOK, ShowPreview}, !images.empty());
         Effect().Prepare(Selection());
         OnSettingChanged({});

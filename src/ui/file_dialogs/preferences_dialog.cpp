@@ -61,6 +61,7 @@ private:
         Inches(GridLines, Edited(&Values::user_grid_hdistance), 0.01, 20);
         Whole(Subdivision, Edited(&Values::user_grid_hsubdivisions), 1, 20);
         OnSettingChanged({});
+        Item(Units).Focus();
     }
 
     void BindEditing()

@@ -64,6 +64,8 @@ private:
         tab_.selection_event.AddHandler([this](auto&) { ShowCounts(); });
         ShowCounts();
 
+        Item(Title).Focus();
+
         Anchor({Tabs, Notes}, GrowWidth | GrowHeight);
         Anchor({Title, Author, Email, Website}, GrowWidth);
         Anchor({PagesLabel, Pages}, MoveY);

@@ -229,6 +229,7 @@ private:
         Item(ImageName).SetText(Format(L"%s (%d × %d)", file.GetFileName(), picture_->width, picture_->height));
         EnableSettings();
         RequestTrace();
+        Item(IDOK).Focus();
     }
 
     // ---- Tracing ----

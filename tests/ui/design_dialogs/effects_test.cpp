@@ -330,6 +330,14 @@ TEST_F(EffectDialogs, UndoOfAPrintAndCutOutlineMakesTheDesignCutAgain)
     EXPECT_EQ(type_of(2), CutDrawType::PrintCutPrint);
 }
 
+TEST_F(EffectDialogs, NothingCastsNoShadow)
+{
+    const size_t count = Layers().size();
+    Select({});
+    Accept(command::CastShadow, [] {});
+    EXPECT_EQ(Layers().size(), count);
+}
+
 TEST_F(EffectDialogs, ADropShadowLiesBehindTheHindmostSelectedObject)
 {
     CVX_VornObject& front = AddRectangle(6, 6, 1, 1);

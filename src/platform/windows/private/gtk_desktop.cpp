@@ -314,6 +314,13 @@ FileChooser::FileChooser(FileRequest& request, const std::wstring& folder, GtkWi
         gtk_file_chooser_set_current_name(chooser_, ToUtf8(CompleteFileName(request.name, request)).c_str());
     if (request.draw_preview)
         AddPreview();
+    // The columns of an empty folder are wider than the window until that changes its size.
+    const auto widen = +[](GtkWindow* window, gpointer) {
+        int width = 0, height = 0;
+        gtk_window_get_size(window, &width, &height);
+        gtk_window_resize(window, width + 1, height);
+    };
+    g_signal_connect(dialog_, "map", G_CALLBACK(widen), nullptr);
 }
 
 void FileChooser::AddFilters()

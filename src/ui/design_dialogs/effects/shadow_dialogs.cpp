@@ -76,6 +76,8 @@ class CVX_VornFxDialog_CastShadow : public FxDialogOf<CVX_VornFxCastShadow, dial
 
     bool Apply() override
     {
+        if (Selection().IsEmpty())
+            return true;
         ObjectPtr shadow;
         const auto compute = [&] {
             if (!effect_.Apply())
