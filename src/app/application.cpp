@@ -95,10 +95,8 @@ void CVX_Application::OnAppInit()
     LoadLanguage(preferences);
     CreateCutterLists(preferences);
     preferences.Load();
-    if (!edition)
-        FollowDesktopUnits();
-    else if (preferences.first_run)
-        preferences.last_mat_units = edition->units;
+    if (preferences.first_run)
+        preferences.last_mat_units = edition ? edition->units : GetDesktopUnits();
     if (edition)
         ApplyEditionDefaults(*edition);
     FindCutterList(CVX_VornCutterList::user_list)->ImportCutterListFile(SetupFile(L"Init_Cutter.xml"));

@@ -44,38 +44,6 @@ MatUnits GetDesktopUnits()
                                                                                 : MatUnits::Millimeters;
 }
 
-static constexpr double metric_grid = 10 / 2.54; // inches
-
-void SetMetricGrid()
-{
-    CVX_VornPreferences& preferences = GetPreferences();
-    preferences.user_grid_hdistance = preferences.user_grid_vdistance = metric_grid;
-    preferences.user_grid_hsubdivisions = preferences.user_grid_vsubdivisions = 5;
-}
-
-void FollowDesktopUnits()
-{
-    CVX_VornPreferences& preferences = GetPreferences();
-    const MatUnits units = GetDesktopUnits();
-    const int32_t before = std::exchange(preferences.desktop_units, static_cast<int32_t>(units));
-    const bool chosen = !preferences.first_run && static_cast<int32_t>(preferences.last_mat_units) != before;
-    if (chosen || preferences.last_mat_units == units)
-        return;
-
-    const PreferenceValues standard;
-    const bool was_metric = preferences.last_mat_units != MatUnits::Inches;
-    const double usual_grid = was_metric ? metric_grid : standard.user_grid_hdistance;
-    preferences.last_mat_units = units;
-    if (std::abs(preferences.user_grid_hdistance - usual_grid) > 0.001)
-        return; // the user's own
-    if (!was_metric)
-        return SetMetricGrid();
-    preferences.user_grid_hdistance = standard.user_grid_hdistance;
-    preferences.user_grid_vdistance = standard.user_grid_vdistance;
-    preferences.user_grid_hsubdivisions = standard.user_grid_hsubdivisions;
-    preferences.user_grid_vsubdivisions = standard.user_grid_vsubdivisions;
-}
-
 void ApplyEditionDefaults(const Edition& edition)
 {
     CVX_VornPreferences& preferences = GetPreferences();
@@ -103,13 +71,13 @@ void ApplyEditionDefaults(const Edition& edition)
         set_largest_mat(edition.bundle == 2 ? 72'000 : 196'850, 72'000);
         if (preferences.first_run) {
             set_a3();
-            SetMetricGrid();
+            preferences.SetUsualGrid(MatUnits::Millimeters);
         }
         break;
     case 6:
         set_a3();
         if (preferences.first_run)
-            SetMetricGrid();
+            preferences.SetUsualGrid(MatUnits::Millimeters);
         break;
     default: break;
     }

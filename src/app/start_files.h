@@ -17,11 +17,6 @@ struct Edition {
 std::optional<Edition> ReadInstallerXml(const CVX_FilePath& path); // nothing when it can't be read
 MatUnits GetDesktopUnits();                                        // by its region: what a file without units means
 
-// Who never took other units than the desktop's gets those that it has now.
-void FollowDesktopUnits();
-
-void SetMetricGrid(); // ten centimeters in five parts; without it, six inches in six
-
 // The largest mat, and for the first start the sizes that suit the edition's cutters.
 void ApplyEditionDefaults(const Edition& edition);
 

@@ -50,36 +50,6 @@ TEST_F(StartFiles, TheDesktopsRegionNamesTheUnitsThatNoFileDoes)
     unsetenv("LANG");
 }
 
-TEST_F(StartFiles, TheUnitsFollowTheDesktopUntilOthersAreChosen)
-{
-    CVX_VornPreferences& preferences = GetPreferences();
-    const auto start = [&](const char* locale) {
-        setenv("LANG", locale, true);
-        FollowDesktopUnits();
-        unsetenv("LANG");
-        preferences.first_run = false;
-        return preferences.last_mat_units;
-    };
-    preferences.SetDefaults();
-    EXPECT_EQ(start("en_US.UTF-8"), MatUnits::Inches);
-    EXPECT_EQ(start("de_DE.UTF-8"), MatUnits::Millimeters);
-    EXPECT_NEAR(preferences.user_grid_hdistance, 10 / 2.54, 1e-9);
-    EXPECT_EQ(start("en_US.UTF-8"), MatUnits::Inches);
-    EXPECT_EQ(preferences.user_grid_hdistance, 6);
-
-    preferences.user_grid_hdistance = 2; // the user's own
-    EXPECT_EQ(start("de_DE.UTF-8"), MatUnits::Millimeters);
-    EXPECT_EQ(preferences.user_grid_hdistance, 2);
-
-    preferences.last_mat_units = MatUnits::Centimeters;
-    EXPECT_EQ(start("en_US.UTF-8"), MatUnits::Centimeters);
-
-    preferences.SetDefaults(); // as saved before the desktop's units were
-    preferences.first_run = false;
-    EXPECT_EQ(start("de_DE.UTF-8"), MatUnits::Inches);
-    preferences.SetDefaults();
-}
-
 TEST_F(StartFiles, EditionsHaveDefaultsOfTheirOwn)
 {
     const int32_t old_width = MaximumMatWidth, old_height = MaximumMatHeight;

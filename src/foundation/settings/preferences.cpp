@@ -10,6 +10,7 @@
 #include "platform/system/text.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -124,7 +125,6 @@ constexpr Stored<int32_t> numbers[] = {
     STORED(last_material_hu),
     STORED(workspace_alpha_fill),
     STORED(user_grid_hsubdivisions),
-    STORED(desktop_units),
     STORED(auto_simplify_thresh),
     STORED(simplify_thresh),
     STORED(last_colorpick_cmode),
@@ -370,6 +370,24 @@ CVX_VornPreferences& GetPreferences()
 {
     static CVX_VornPreferences preferences;
     return preferences;
+}
+
+static constexpr double inch_grid = 6, metric_grid = 10 / 2.54; // inches
+
+void CVX_VornPreferences::SetUsualGrid(MatUnits units)
+{
+    const bool metric = units != MatUnits::Inches;
+    user_grid_hdistance = user_grid_vdistance = metric ? metric_grid : inch_grid;
+    user_grid_hsubdivisions = user_grid_vsubdivisions = metric ? 5 : 6;
+}
+
+bool CVX_VornPreferences::FitGridToUnits(MatUnits units)
+{
+    const double usual_elsewhere = units != MatUnits::Inches ? inch_grid : metric_grid;
+    if (std::abs(user_grid_hdistance - usual_elsewhere) > 0.001)
+        return false;
+    SetUsualGrid(units);
+    return true;
 }
 
 CVX_VornWorkspaceLayout* CVX_VornPreferences::FindWorkspaceLayout(std::wstring_view name)

@@ -61,7 +61,6 @@ struct PreferenceValues {
     bool last_mat_orientation = false;                          // landscape
     double last_mat_zoom = 1.0;
     MatUnits last_mat_units = MatUnits::Inches;
-    int32_t desktop_units = -1; // the MatUnits of the desktop at the last start; before there was one, -1
     std::wstring last_mat_custom; // name of a custom mat size
     bool auto_scale_mat_to_fit_window = true;
     bool keep_mat_visible = true;
@@ -230,6 +229,9 @@ public:
     // The user's cutters lie in the same key. Start-up puts these here, since they belong to a higher layer.
     std::function<void(CVX_RegistryKey&)> load_cutters;
     std::function<bool(CVX_RegistryKey&)> save_cutters;
+
+    void SetUsualGrid(MatUnits units);   // six inches in six parts, ten centimeters in five
+    bool FitGridToUnits(MatUnits units); // unless the user has a grid of his own; whether it has changed
 
     CVX_VornWorkspaceLayout* FindWorkspaceLayout(std::wstring_view name); // letter case doesn't count; null for none
 

@@ -87,6 +87,7 @@ TEST_F(Dialogs, NewProjectTakesPresetsAndTypedSizes)
     });
     EXPECT_EQ(MatSize(), std::pair(8270, 11690));
     EXPECT_EQ(Project().mat_units, MatUnits::Millimeters);
+    EXPECT_NEAR(GetPreferences().user_grid_hdistance * 2.54, 10, 1e-9);
 
     Run(command::NewProject, [] {
         Write(2327, L"20");
