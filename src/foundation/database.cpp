@@ -114,7 +114,7 @@ bool Database::OpenTable(const CVX_FilePath& file, const std::string& table, con
 {
     if (!Open(file))
         return false;
-    if (!IsDamaged())
+    if (!IsDamaged() && !HasOtherColumns(table, creation))
         return NeedTable(table, creation);
     connection_.reset();
     const std::wstring aside = file.GetPath() + L".damaged";
@@ -145,6 +145,19 @@ bool Database::IsDamaged()
         return !is_sound;
     const int error = sqlite3_errcode(connection_.get()) & 0xFF;
     return error == SQLITE_CORRUPT || error == SQLITE_NOTADB;
+}
+
+bool Database::HasOtherColumns(const std::string& table, const char* creation)
+{
+    const auto list_columns = [&](Database& database) {
+        std::wstring names;
+        database.Query("PRAGMA table_info(" + table + ")", {}, [&](const Row& row) { names += row.GetText(1) + L','; });
+        return names;
+    };
+    Database model;
+    const std::wstring columns = list_columns(*this);
+    return !columns.empty() && model.Open(CVX_FilePath(L":memory:")) && model.Change(creation) &&
+           columns != list_columns(model);
 }
 
 bool Database::NeedTable(const std::string& table, const char* creation)

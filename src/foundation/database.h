@@ -46,11 +46,12 @@ public:
     bool Open(const CVX_FilePath& file); // makes a missing one
     bool IsOpen() const { return connection_ != nullptr; }
 
-    // Makes the table when it is missing. A damaged file is put aside, its name with ".damaged" behind it, and what can
-    // still be read of its tables goes into a new one.
+    // Makes the table when it is missing. A damaged file, or one whose table has other columns, is put aside, its name
+    // with ".damaged" behind it, and what can still be read of its tables goes into a new one.
     bool OpenTable(const CVX_FilePath& file, const std::string& table, const char* creation);
 
-    bool NeedTable(const std::string& table, const char* creation); // makes a missing one
+    bool HasOtherColumns(const std::string& table, const char* creation); // than that makes; false for a missing one
+    bool NeedTable(const std::string& table, const char* creation);       // makes a missing one
 
     // True only when the statement ran to its end. LIKE takes small and capital letters of all scripts as the same.
     bool Query(const std::string& statement, Values values = {}, const std::function<void(const Row&)>& on_row = {});

@@ -205,12 +205,15 @@ bool CVX_VornLibraryDatabase::Open()
 {
     if (connection_.IsOpen())
         return true;
-    CVX_FilePath file;
-    file.CombineFolder(name_ + L".dat", folders_.data);
+    CVX_FilePath file(L":memory:");
+    if (folders_.data.IsFolder())
+        file.CombineFolder(name_ + L".dat", folders_.data);
     if (!connection_.OpenTable(file, "files", CreateFiles)) {
         connection_ = Database();
         return false;
     }
+    if (connection_.HasOtherColumns("packages", CreatePackages))
+        connection_.Change("DROP TABLE packages");
     connection_.NeedTable("packages", CreatePackages);
     connection_.Query("CREATE INDEX IF NOT EXISTS by_id ON files (file_id)"); // asked for each package that is new
     connection_.NeedTable("drives", "CREATE TABLE drives ('path' VARCHAR(255) PRIMARY KEY)");

@@ -28,7 +28,7 @@ public:
     {
     }
 
-    bool Open(); // its name with ".dat", in the data folder
+    bool Open(); // its name with ".dat", in the data folder; in memory when there is none
     Database& GetConnection() { return connection_; }
 
     // Rows of entries

@@ -51,14 +51,22 @@ std::pair<uint64_t, uint64_t> IdentityOf(const CVX_VornFileEntry& folder)
     return IdentityOf(folder.stamp);
 }
 
-CVX_VornFileEntry* FindFolderByIdentity(const CVX_VornFileEntry& top, std::pair<uint64_t, uint64_t> identity)
+bool HasContents(const CVX_VornFileEntry& folder) // entries of files, or of bundles
+{
+    return folder.is_scanned || !folder.Files().empty() ||
+           std::ranges::any_of(folder.Subfolders(), &CVX_VornFileEntry::IsBundle);
+}
+
+CVX_VornFileEntry* FindFolderByIdentity(const CVX_VornFileEntry& top, std::pair<uint64_t, uint64_t> identity,
+                                        bool with_contents)
 {
     for (CVX_VornFileEntry* folder : top.Subfolders()) {
         if (folder->IsVirtualFolder())
             continue;
-        if (IdentityOf(*folder) == identity && IdentityOf(FileStamp::Of(folder->file)) == identity)
+        if (IdentityOf(*folder) == identity && IdentityOf(FileStamp::Of(folder->file)) == identity &&
+            (!with_contents || HasContents(*folder)))
             return folder;
-        if (CVX_VornFileEntry* deeper = FindFolderByIdentity(*folder, identity))
+        if (CVX_VornFileEntry* deeper = FindFolderByIdentity(*folder, identity, with_contents))
             return deeper;
     }
     return nullptr;
@@ -199,11 +207,16 @@ CVX_VornFileEntry& CVX_VornMyLibraryManager::FindFirstEntryOf(CVX_VornFileEntry&
     return first ? *first : folder;
 }
 
-// Links give one folder many paths. One that is away has only its path.
+// Links give one folder many paths, of which one has its contents. One that is away has only its path.
 CVX_VornFileEntry* CVX_VornMyLibraryManager::FindFolderOnDisk(const CVX_FilePath& path, FolderIdentity identity)
 {
-    CVX_VornFileEntry* known = identity == FolderIdentity() ? nullptr : FindFolderByIdentity(root_, identity);
-    return known ? known : root_.FindFolder(path);
+    for (const bool with_contents : {true, false}) {
+        CVX_VornFileEntry* known =
+            identity == FolderIdentity() ? nullptr : FindFolderByIdentity(root_, identity, with_contents);
+        if (known)
+            return known;
+    }
+    return root_.FindFolder(path);
 }
 
 CVX_VornFileEntry& CVX_VornMyLibraryManager::OpenFolder(CVX_VornFileEntry& folder)

@@ -206,6 +206,26 @@ TEST_F(Library, DamagedFilesAreMendedWithWhatCanBeRead)
     EXPECT_TRUE(CVX_FilePath(index.GetPath() + L".damaged").Exists());
 }
 
+TEST_F(Library, AnIndexWithOtherColumnsIsMadeAnewAndOneWithoutAFolderLivesInMemory)
+{
+    WriteDrawing(mine, L"a.svg");
+    {
+        Database older;
+        older.Open(PathInside(folders.data, L"Designs.dat"));
+        older.Change("CREATE TABLE files (fname TEXT, path TEXT)");
+        older.Change("CREATE TABLE packages (fname TEXT)");
+    }
+    Start();
+    EXPECT_EQ(Search(L"a"), Titles{L"a"});
+    EXPECT_EQ(Rows("title"), Titles{L"a"});
+
+    library.reset();
+    folders.data = CVX_FilePath(disk.Path(L"gone"));
+    Start();
+    EXPECT_EQ(Search(L"a"), Titles{L"a"});
+    EXPECT_FALSE(folders.data.Exists());
+}
+
 TEST_F(Library, AFolderStandsOnceHoweverManyLinksLeadToIt)
 {
     const TemporaryFolder outside;
@@ -224,6 +244,21 @@ TEST_F(Library, AFolderStandsOnceHoweverManyLinksLeadToIt)
     for (CVX_VornFileEntry* link : designs.GetUserFolder()->Subfolders()) {
         designs.OpenFolder(*link);
         EXPECT_EQ(TitlesOf(link->Subfolders()), Titles{L"New"}) << link->title;
+    }
+}
+
+TEST_F(Library, ABundleStandsOnceWhicheverLinkLedToItFirst)
+{
+    const TemporaryFolder outside;
+    WriteBundle(CVX_FilePath(outside.Path()), L"Sub/set.vorn2", L"Set", {MakePackage(L"One"), MakePackage(L"Two")});
+    for (const wchar_t* name : {L"one", L"Two"})
+        std::filesystem::create_symlink(NativePath(outside.Path()), NativePath(PathInside(mine, name).GetPath()));
+    auto& designs = Start();
+    const CVX_VornFileEntry* set = designs.ImportFile(PathInside(mine, L"Two/Sub/set.vorn2"));
+    EXPECT_EQ(Search(L"").size(), 2u);
+    for (const CVX_VornFileEntry* link : designs.GetUserFolder()->Subfolders()) {
+        for (const CVX_VornFileEntry* bundle : link->Subfolders().front()->Subfolders())
+            EXPECT_EQ(bundle, set);
     }
 }
 

@@ -286,7 +286,10 @@ int32_t CVX_VornOnlineAccountSessionDownload::Download(CVX_VornDownloadItem& ite
     }
     file.Discard();
     folder.RemoveFolder();
-    return progress.cancelled ? Cancelled : LeadingNumber(refusal) == NotPurchased ? NotPurchased : NoReply;
+    return progress.cancelled                            ? Cancelled
+           : LeadingNumber(refusal) == NotPurchased      ? NotPurchased
+           : client->GetResult().status == NoLongerThere ? NoLongerThere
+                                                         : NoReply;
 }
 
 // ---- Publishing ----

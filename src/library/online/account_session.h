@@ -29,6 +29,7 @@ enum : int32_t {
     AlreadyUploaded = 150,
     NoAccount = 152,
     NotPurchased = 156,
+    NoLongerThere = 404, // a purchase
     BadReply = 1000,
     Cancelled = 1001, // also the first refusal of an upload
     UploadRefused = 1002,

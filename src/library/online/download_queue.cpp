@@ -137,17 +137,17 @@ void Queue::PurgeFinished()
 
 // ---- From run to run ----
 
-// Orders that wait, in files whose names begin with the number of the running copy that keeps them
+// Orders that wait, in files whose names begin with the number of the running copy that keeps them. It is there while
+// there are any.
 static CVX_FilePath GetOrdersFolder()
 {
-    const CVX_FilePath folder = PathInside(GetAppFolderSet().product, L"Orders");
-    folder.CreateFolder();
-    return folder;
+    return PathInside(GetAppFolderSet().product, L"Orders");
 }
 
 CVX_FilePath KeepOrder(CVX_FilePath file)
 {
     static int count = 0;
+    GetOrdersFolder().CreateFolder();
     file.MoveTo(PathInside(GetOrdersFolder(), Format(L"%d-new-%d.vornorder2", GetInstanceNumber(), ++count)), true);
     return file;
 }
@@ -175,8 +175,12 @@ bool Queue::SaveRest() const
         is_done = false;
     }
     order.AppendRaw("</salesorder></reply>");
-    if (is_done)
-        return GetRestFile().Delete();
+    if (is_done) {
+        const bool is_deleted = GetRestFile().Delete();
+        GetOrdersFolder().RemoveFolder(); // unless another order waits
+        return is_deleted;
+    }
+    GetOrdersFolder().CreateFolder();
     const std::optional<CipherKey> key = KeyOfOrders(user);
     return key && ReplaceWholeFile(GetRestFile().GetPath(), SealOrder(order.GetDocument(), *key));
 }
@@ -205,6 +209,7 @@ void Queue::TakeUpOrders()
         if (!IsSamePath(file, GetRestFile()))
             file.Delete();
     }
+    GetOrdersFolder().RemoveFolder();
 }
 
 // ---- Filing ----
@@ -291,7 +296,10 @@ bool IsReadable(const CVX_VornDownloadItem& item)
 bool FileItem(CVX_VornDownloadItem& item)
 {
     const CVX_FilePath temporary = item.file;
-    const bool filed = IsReadable(item) && item.file.MoveTo(PlaceOf(item), true);
+    const CVX_FilePath place = IsReadable(item) ? PlaceOf(item) : CVX_FilePath();
+    const bool filed = !place.IsEmpty() && item.file.MoveTo(place, true);
+    if (!filed && !item.collection.empty())
+        CVX_FilePath(place.GetFolder()).RemoveFolder(); // which was made for it
     temporary.Delete();
     CVX_FilePath(temporary.GetFolder()).RemoveFolder();
     return filed;

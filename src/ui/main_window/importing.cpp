@@ -278,6 +278,8 @@ bool MainWindow::ImportZipArchive(const CVX_FilePath& archive)
     std::wstring failed = archive.GetFileName();
     RunWorker({.parent = *this}, [&] { unpacked = UnzipArchive(archive, folder, true, &failed); });
     if (!unpacked) {
+        folder.RemoveFolder(); // when nothing is in it
+        site->RemoveFolder();
         ShowErrorMessageById(*this, text::Error, text::CouldNotBeUnpacked, failed);
         return false;
     }

@@ -1,5 +1,6 @@
 #include "ui/library/account/download_manager.h"
 
+#include "foundation/language.h"
 #include "library/online/online_account.h"
 #include "library/online/online_service.h"
 #include "resources/dialogs/online.h"
@@ -35,13 +36,17 @@ private:
     CVX_ControlListView list_;
 };
 
-std::wstring DescribeState(State state, int percentage)
+std::wstring DescribeState(const CVX_VornDownloadItem& item, int percentage)
 {
-    switch (state) {
+    switch (item.state) {
     case State::Waiting: return ProgramText(text::Waiting);
     case State::Running: return Format(L"%d%%", percentage);
     case State::Done: return ProgramText(text::Done);
-    case State::Failed: return ProgramText(text::Failed);
+    case State::Failed:
+        return item.result == online_code::NotPurchased
+                   ? TranslateName(L"File has not been purchased")
+                   : ProgramText(item.result == online_code::NoLongerThere ? text::TheStoreNoLongerHasIt
+                                                                           : text::Failed);
     default: return ProgramText(text::Cancelled);
     }
 }
@@ -49,7 +54,7 @@ std::wstring DescribeState(State state, int percentage)
 } // namespace
 
 Manager::CVX_VornDownloadManagerDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account)
-    : queue(account), workspace_(workspace)
+    : queue(account), workspace_(workspace), refresh_timer_(workspace, [this] { OnTick(); })
 {
     queue.OnItemFinished = [this](const CVX_VornDownloadItem& item) {
         if (item.state == State::Done)
@@ -83,7 +88,6 @@ void Manager::Resume()
     const auto& items = queue.GetItems();
     if (std::ranges::count(items, State::Waiting, &CVX_VornDownloadItem::state) == 0 || !queue.StartNext())
         return;
-    Show();
     refresh_timer_.Repeat(500);
 }
 
@@ -120,7 +124,7 @@ void Manager::OnTick()
     refresh_timer_.Stop();
     if (!filed_.empty())
         on_filed(std::exchange(filed_, {}));
-    if (!not_purchased_.empty())
+    if (!not_purchased_.empty() && IsVisible())
         CVX_VornDesignsNotPurchasedDialog(std::exchange(not_purchased_, {}))
             .DoModal(dialog::not_purchased::Template, workspace_);
 }
@@ -135,9 +139,9 @@ void Manager::OnInitDialog()
     stop_.Attach(Stop, *this);
     remove_.Attach(Remove, *this);
     clear_.Attach(ClearFinished, *this);
-    list_.AddColumnById(text::Name, 280);
-    list_.AddColumnById(text::Type, 90);
-    list_.AddColumnById(text::Status, 130);
+    list_.AddColumnById(text::Name, 240);
+    list_.AddColumnById(text::Type, 80);
+    list_.AddColumnById(text::Status, 180);
 
     first_size_ = GetSize();
     anchors_.Add(list_, anchor::GrowWidth | anchor::GrowHeight);
@@ -155,6 +159,8 @@ const CVX_VornDownloadItem* Manager::GetSelectedItem() const
 // Rows stay while their number does, and with them the selection and the place in the list.
 void Manager::RefreshList()
 {
+    if (!HasWindow())
+        return;
     if (list_.GetItemCount() > std::ssize(queue.GetItems()))
         list_.DeleteAllItems();
     int row = 0;
@@ -163,7 +169,7 @@ void Manager::RefreshList()
             list_.InsertItem({.index = row});
         list_.SetItem({row, 0, item.name});
         list_.SetItem({row, 1, item.type});
-        list_.SetItem({row++, 2, DescribeState(item.state, queue.GetPercentage())});
+        list_.SetItem({row++, 2, DescribeState(item, queue.GetPercentage())});
     }
     note_.Show(row == 0);
     RefreshButtons();

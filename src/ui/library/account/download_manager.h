@@ -19,7 +19,7 @@ public:
     void Show();           // in front, with the list as it is
     void StartDownloads(); // signs in first when that is needed
 
-    void Resume(); // what waits, if anything does: shows the window, and asks nothing
+    void Resume(); // what waits, if anything does, without a window
 
     // Into the queue, which starts; signs in first when that is needed. The file stays. The user is told when it can't
     // be read.
@@ -48,7 +48,7 @@ private:
     CVX_ControlButton start_, stop_, remove_, clear_;
     ControlAnchors anchors_;
     SIZE first_size_;
-    Timer refresh_timer_{*this, [this] { OnTick(); }};
+    Timer refresh_timer_; // also without a window of its own
 };
 
 void ShowOrderError(CVX_Window owner); // that it could not be read
