@@ -27,13 +27,17 @@ LRESULT MessageBoxButtonHook(int code, WPARAM first, LPARAM second)
     return CallNextHookEx(button_hook, code, first, second);
 }
 
-uint64_t unasked_since = 0;
+uint64_t last_typed = 0;
 
 LRESULT UnaskedKeyHook(int, WPARAM, LPARAM second)
 {
     const MSG& message = *reinterpret_cast<const MSG*>(second);
-    const bool bare_letter = message.wParam >= 'A' && message.wParam <= 'Z' && GetKeyState(VK_MENU) >= 0;
-    return message.message == WM_KEYDOWN && (bare_letter || GetTickCount64() - unasked_since < 2000);
+    if (message.message != WM_KEYDOWN)
+        return false;
+    const bool letter = (message.wParam >= 'A' && message.wParam <= 'Z') || message.wParam == VK_SPACE;
+    if (letter && GetKeyState(VK_MENU) >= 0)
+        last_typed = GetTickCount64();
+    return GetTickCount64() - last_typed < 2000;
 }
 
 } // namespace
@@ -48,7 +52,7 @@ int ShowMessageBoxText(const CVX_MessageBox& box, std::wstring_view caption, std
         const bool sets_hook = relabels && !button_hook;
         if (sets_hook)
             button_hook = SetWindowsHookExW(WH_CBT, MessageBoxButtonHook);
-        unasked_since = GetTickCount64();
+        last_typed = GetTickCount64();
         const HHOOK key_hook = box.unasked ? SetWindowsHookExW(WH_MSGFILTER, UnaskedKeyHook) : nullptr;
         answer = MessageBoxW(box.owner.GetWindow(), text, caption, box.style | box.default_button | always);
         if (sets_hook)

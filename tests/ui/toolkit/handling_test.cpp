@@ -122,7 +122,10 @@ TEST_F(HandlingTest, AQuestionThatNobodyAskedForTakesNoKeysOfSomebodyWhoTypes)
         Advance(2001);
         WhenIdle([&] {
             Press('Y');
+            Press(VK_SPACE);
+            Press(VK_RETURN);
             ++asked;
+            Advance(2001);
             Press(VK_RETURN);
         });
     };
