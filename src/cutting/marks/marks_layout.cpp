@@ -507,11 +507,19 @@ Layout LayoutRegMarks(const CVX_VornProject& project, const CVX_VornPage& page)
     return marks ? LayoutRegMarks(*marks, *GetCurrentCutter(), project, page) : Layout();
 }
 
-static Bounds GetPlaceAmongMarks(const CVX_VornObject& object, const Bounds& marks)
+// Of all that is printed; a text counts as one.
+static void CollectPlaces(const CVX_VornObject& object, const Bounds& marks, std::vector<PrintedObject>& places)
 {
+    if (!object.IsPrintable())
+        return;
+    if (object.IsContainer() && object.GetType() != CVX_VornObjectType::Text) {
+        for (const ObjectPtr& child : object.Children())
+            CollectPlaces(*child, marks, places);
+        return;
+    }
     Bounds place = Scaled(object.GetBounds(), 1 / K);
     place.Move({-marks.left, -marks.top});
-    return place;
+    places.push_back({object.GetId(), place});
 }
 
 static bool AreEqual(const Bounds& a, const Bounds& b)
@@ -527,10 +535,7 @@ bool NotePrintedMarks(CVX_VornPage& page)
     if (!marks)
         return false;
     std::vector<PrintedObject> objects;
-    for (const ObjectPtr& layer : page.Root().Children()) {
-        if (layer->IsPrintable())
-            objects.push_back({layer->GetId(), GetPlaceAmongMarks(*layer, marks.area)});
-    }
+    CollectPlaces(page.Root(), marks.area, objects);
     if (page.printed_marks == marks.area && page.printed_objects == objects)
         return false;
     page.printed_marks = marks.area;
@@ -555,9 +560,10 @@ bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page
     std::unordered_map<int32_t, Bounds> places;
     for (const PrintedObject& object : page.printed_objects)
         places[object.id] = object.place;
-    return std::ranges::all_of(page.Root().Children(), [&](const ObjectPtr& layer) {
-        const auto printed = places.find(layer->GetId());
-        return printed == places.end() || !layer->IsPrintable() ||
-               AreEqual(printed->second, GetPlaceAmongMarks(*layer, marks.area));
+    std::vector<PrintedObject> objects;
+    CollectPlaces(page.Root(), marks.area, objects);
+    return std::ranges::all_of(objects, [&](const PrintedObject& object) {
+        const auto printed = places.find(object.id);
+        return printed == places.end() || AreEqual(printed->second, object.place);
     });
 }

@@ -208,7 +208,9 @@ TEST_F(Printout, NothingIsCutBesideItsPrintWithoutAWord)
     UseMarks().SetOffsetType(RegMarksPlace::Paper);
     GetCurrentCutter()->GetSettings().cut_mode = CutMode::Origin;
     CVX_VornObject& moved = AddRectangle(3, 3, 2, 2);
-    AddRectangle(3, 6, 2, 1);
+    AddRectangle(3, 6, 3, 1);
+    Run(command::SelectAll);
+    Run(command::Group);
     Print(false, true);
     const auto print_to_cut = [&](int answer) {
         if (answer)
