@@ -198,8 +198,11 @@ Bounds CVX_VornCutJobList::GetChosenBounds() const
 bool CVX_VornCutJobList::LiesOnMat() const
 {
     const Bounds room = Grown(mat_, TileTolerance);
-    return clipped_ ||
-           std::ranges::all_of(jobs, [&](const auto& job) { return room.Contains(job->GetBoundsOnMaterial()); });
+    return clipped_ || std::ranges::all_of(jobs, [&](const auto& job) {
+               Bounds tile = ToBounds(job->tile);
+               tile.Move(job->tile_shift);
+               return room.Contains(tile) || room.Contains(job->GetBoundsOnMaterial()); // which looks at all jobs
+           });
 }
 
 bool CVX_VornCutJobList::IsCutInPlace() const
