@@ -86,8 +86,10 @@ private:
     {
         CVX_FileDialogParams params;
         SetImageFilters(params);
-        if (const auto chosen = ChooseFilesToOpen(params, *this))
+        if (const auto chosen = ChooseFilesToOpen(params, *this)) {
             Take(LoadPattern(chosen->paths.front(), *this));
+            Item(IDOK).Focus();
+        }
     }
 
     void Take(std::optional<CVX_VornPatternFill> pattern)
