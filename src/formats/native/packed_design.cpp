@@ -112,6 +112,7 @@ std::string WriteDesign(const CVX_VornObject& design)
     }
     CVX_XmlWriterMemory writer;
     CVX_VornVtelV5 vtel;
+    vtel.context.save_flags = WriteNoPaths; // packages are for others
     writer.Open({});
     vtel.WriteObjectElement(design, writer);
     if (vtel.context.picture_lost || writer.GetDocument().empty())

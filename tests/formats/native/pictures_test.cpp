@@ -1,6 +1,7 @@
 #include "document/pictures/image_object.h"
 #include "document/pictures/pattern_fill.h"
 #include "formats/native/documents.h"
+#include "formats/native/packed_design.h"
 #include "foundation/xml/reader.h"
 #include "foundation/xml/writer.h"
 #include "imaging/image.h"
@@ -77,12 +78,12 @@ TEST_F(Pictures, ComeBackWithoutTheirFiles)
     }
 }
 
-TEST_F(Pictures, OfASharedDocumentDoNotTellWhereTheyLay)
+TEST_F(Pictures, OfSharedDocumentsAndDesignsDoNotTellWhereTheyLay)
 {
-    AddImage(MakeFile(L"photo.jpg"));
+    const std::string design = WriteDesign(AddImage(MakeFile(L"photo.jpg")));
     ASSERT_TRUE(Save(OmitPreview | OmitPaths));
     for (const std::wstring& place : {folder.Path(L""), side_files.Path()})
-        EXPECT_EQ(file.ReadAll()->find(ToUtf8(place)), std::string::npos);
+        EXPECT_EQ((*file.ReadAll() + design).find(ToUtf8(place)), std::string::npos);
     EXPECT_EQ(Look(Image(Opened(file))), "8x4 100");
 }
 
