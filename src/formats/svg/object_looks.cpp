@@ -349,7 +349,10 @@ void SvgObjectBuilder::FitLooks(CVX_VornObject& placed) const
         FitLooks(*child);
     if (placed.IsContainer() || placed.GetType() == CVX_VornObjectType::Image)
         return;
-    placed.ScaleStrokeWidth(GetStrokeScale(placed));
+    StrokeType stroke = StrokeType::None;
+    placed.GetStrokeType(stroke);
+    if (stroke != StrokeType::None) // else its width is the usual one, for whoever gives it a stroke or a pen
+        placed.ScaleStrokeWidth(GetStrokeScale(placed));
     if (placed.tag > 0) {
         std::vector<double> lengths = dashes_[std::exchange(placed.tag, 0) - 1];
         for (double& length : lengths)

@@ -529,6 +529,7 @@ TEST(SvgImport, StrokesFollowTheScaleOfTheDrawing)
     EXPECT_EQ(stroke_of("stroke-width='.5' stroke-dasharray='5,.1 2'", paper), "1.89 18.9 1 7.56 18.9 1 7.56");
     EXPECT_EQ(stroke_of("stroke-width='3mm' stroke-dasharray='5mm'"), "11.34 18.9 18.9");
     EXPECT_EQ(stroke_of("stroke-width='2' transform='scale(3)'"), "6");
+    EXPECT_EQ(stroke_of("transform='scale(3)' style='stroke:none'"), "1");
     EXPECT_EQ(
         stroke_of("stroke-width='2' transform='scale(3)' stroke-dasharray='4' vector-effect='non-scaling-stroke'"),
         "2 4 4");
