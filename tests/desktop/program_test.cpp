@@ -163,6 +163,7 @@ TEST(Installed, KeepsPlaceAndLanguage)
     setenv("ORVELLE_ALL_COMMANDS", "1", 1); // this edition has no menu of languages
     std::string place;
     UseProgram([&] {
+        PressKeys({L"alt+F5"}); // a maximized window takes no size
         Hands({L"getactivewindow", L"windowsize", L"--sync", L"900", L"600", L"windowmove", L"--sync", L"120", L"90"});
         place = GetPlace();
         PressKeys({L"alt+h", L"l", L"g"});              // Help, Language, German

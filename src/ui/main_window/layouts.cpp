@@ -63,7 +63,8 @@ void PlaceDefaultWindows(MainWindow& window)
     const int width = std::clamp(work.Width(), 680, 1400), height = std::clamp(room, 400, 1400);
     const int left = work.left + work.Width() / 2 - width / 2;
     const int top = work.top + usual_title + std::max(room - height, 0) / 2;
-    PlaceWindow(window, {left, top, left + width, top + height}, false);
+    const bool fills_screen = width == work.Width() && height == room;
+    PlaceWindow(window, {left, top, left + width, top + height}, fills_screen);
 }
 
 // Its own places count only once a built-in layout has cleared those of the last run.
