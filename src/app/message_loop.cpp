@@ -84,10 +84,12 @@ void HandleProgramMessage(HWND main_window, MSG& message)
         auto* window = dynamic_cast<MainWindow*>(FindDialog(main_window));
         return window && window->ReturnKeysToCanvas(leaves_box);
     };
+    if (leaves_box && return_keys())
+        return;
     if (IsForCanvas(message) && return_keys())
         message.hwnd = GetFocus();
     Handle(main_window, message);
-    if (ends_click || leaves_box || may_close_list)
+    if (ends_click || may_close_list)
         return_keys();
 }
 

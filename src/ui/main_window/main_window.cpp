@@ -288,7 +288,8 @@ bool MainWindow::ReturnKeysToCanvas(bool from_boxes)
     // The list of layers deletes layers with any tool.
     const bool has_own_keys =
         GetFocused().GetItemId() == dialog::layers_section::List && canvas_->GetToolType() != CVX_VornToolType::Arrow;
-    const bool returns = panel_->HoldsFocus() && !has_own_keys && (from_boxes || !IsTyping()) && !IsMouseCaptured();
+    const bool is_beside = panel_->HoldsFocus() || bars_->tool_options.HoldsFocus() || bars_->status_bar.HoldsFocus();
+    const bool returns = is_beside && !has_own_keys && (from_boxes || !IsTyping()) && !IsMouseCaptured();
     if (returns)
         canvas_->Focus();
     return returns;

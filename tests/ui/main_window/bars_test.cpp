@@ -20,12 +20,13 @@ struct BarsTest : Window {
         window.SetTool(tool);
         RunMessages();
     }
-    static std::wstring Enter(HWND box, std::wstring_view text) // what the box shows afterwards
+    std::wstring Enter(HWND box, std::wstring_view text) const // what the box shows afterwards
     {
         SetFocus(box);
         Press('A', MOD_CONTROL);
         Type(text);
         Press(VK_RETURN);
+        EXPECT_TRUE(canvas.HasFocus());
         return GetWindowTextW(box);
     }
     std::wstring PageNames() const
@@ -251,6 +252,8 @@ TEST_F(BarsTest, OptionsAreShownInTheProjectsUnitsAndKeptWithinBounds)
     EXPECT_EQ(Enter(Option(1926), L"12.7"), L"12.700 mm");
     EXPECT_EQ(Enter(Option(1926), L"0"), L"12.700 mm");
     EXPECT_DOUBLE_EQ(preferences.brush_thick, 0.5);
+    Use(ShapeRectRounded); // whose options are one box
+    EXPECT_EQ(Enter(Option(1932), L"5"), L"5.000 mm");
 
     Use(ShapeStar);
     Drag(canvas.GetWindow(), PixelOf(4, 4), PixelOf(7, 7));

@@ -24,7 +24,7 @@ void Section::AddBox(const Box& box, Getter get, Setter set)
                                            : InputFilter::Integer);
     edit->SetDecimals(box.decimals);
     edit->AddLittleArrows(box.minimum, box.maximum, box.step);
-    edit->ReportTo(*this, box.enter);
+    edit->ReportTo(*this);
 
     struct Last {
         std::wstring text;

@@ -22,7 +22,6 @@ public:
         Shown shown = Shown::Number;
         int decimals = 0;
         double minimum, maximum, step; // of the arrows, in what is shown
-        EnterKey enter = EnterKey::MovesOn;
     };
     using Getter = std::function<double()>;
     using Setter = std::function<void(double)>;

@@ -35,7 +35,7 @@ void CVX_VornStatusBarUI::InitControls()
         presets_.AddString(Format(L"%d%%", percent));
     presets_.SetDropWidth(100);
     zoom_.SetInputFilter(InputFilter::Integer);
-    zoom_.ReportTo(*this, EnterKey::Reports);
+    zoom_.ReportTo(*this);
 }
 
 void CVX_VornStatusBarUI::DataToControls()
@@ -61,8 +61,6 @@ bool CVX_VornStatusBarUI::OnValueChanged(int, CVX_Control& control)
         return false;
     if (const int percent = zoom_.GetIntValue(); percent > 0 && percent != GetZoomPercent())
         ZoomTo(std::clamp(percent / 100.0, 0.1, 100.0));
-    if (zoom_.HasFocus())
-        FocusCanvas();
     return true;
 }
 

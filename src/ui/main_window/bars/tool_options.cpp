@@ -190,15 +190,14 @@ constexpr int most_repeats = 50; // corners, points and turns
 void SetUpRoundRect(Section& section)
 {
     using enum dialog::rounded_rectangle_options::Item;
-    AddSetting(section, {Radius, Shown::Length, 3, 0.01, 100, 0.1, EnterKey::Reports},
-               GetPreferences().shape_rrect_radius, Any);
+    AddSetting(section, {Radius, Shown::Length, 3, 0.01, 100, 0.1}, GetPreferences().shape_rrect_radius, Any);
 }
 
 void SetUpPolygon(Section& section)
 {
     using enum dialog::polygon_options::Item;
-    AddSetting(section, {Corners, Shown::Number, 0, 1, most_repeats, 1, EnterKey::Reports},
-               GetPreferences().shape_poly_corners, Within(1, most_repeats));
+    AddSetting(section, {Corners, Shown::Number, 0, 1, most_repeats, 1}, GetPreferences().shape_poly_corners,
+               Within(1, most_repeats));
 }
 
 void SetUpStar(Section& section)

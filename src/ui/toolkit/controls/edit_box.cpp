@@ -201,7 +201,7 @@ std::optional<LRESULT> CVX_ControlEditBox::OnMessage(UINT message, WPARAM first,
         if (first == VK_TAB)
             PostMessageW(GetParent().GetWindow(), WM_NEXTDLGCTL, GetKeyState(VK_SHIFT) < 0);
         else if (first == VK_RETURN && TakesEnter())
-            OnEnter();
+            PostMessageW(GetParent().GetWindow(), WM_NEXTDLGCTL, VK_RETURN);
         return std::nullopt;
     case WM_CHAR:
         if (first >= L' ')
@@ -223,16 +223,6 @@ std::optional<LRESULT> CVX_ControlEditBox::OnMessage(UINT message, WPARAM first,
             arrows_->Enable(first != 0);
         return std::nullopt;
     default: return std::nullopt;
-    }
-}
-
-void CVX_ControlEditBox::OnEnter()
-{
-    if (enter_ == EnterKey::Reports && filter_ != InputFilter::None) {
-        NotifyParent();
-        PostMessageW(GetWindow(), EM_SETSEL, 0, -1); // what is typed next is another value
-    } else {
-        PostMessageW(GetParent().GetWindow(), WM_NEXTDLGCTL, VK_RETURN);
     }
 }
 

@@ -20,7 +20,6 @@ enum class InputFilter {
 
 enum class EnterKey {
     MovesOn,  // to the next control
-    Reports,  // to the dialog, and stays
     Confirms, // presses the default button
 };
 
@@ -83,8 +82,7 @@ protected:
     std::optional<double> ReadNumber() const;                     // whatever its suffix means
 
 private:
-    bool TakesEnter() const; // else it presses the dialog's default button
-    void OnEnter();
+    bool TakesEnter() const;        // else it presses the dialog's default button
     bool OnChar(wchar_t character); // true: swallowed
 
     InputFilter filter_ = InputFilter::None;

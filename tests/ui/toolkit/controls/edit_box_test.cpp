@@ -138,37 +138,29 @@ TEST_F(EditBoxTest, EnterCommitsAndTabMovesOn)
 {
     struct Case {
         InputFilter filter;
-        bool reports;
-        EnterKey enter;
-        std::vector<int> changed;
-        bool stays, presses_ok;
+        bool reports; // else Enter presses OK
     };
     const Case cases[] = {
-        {InputFilter::Integer, true, EnterKey::MovesOn, {11}, false, false},
-        {InputFilter::Integer, true, EnterKey::Reports, {11}, true, false},
-        {InputFilter::None, true, EnterKey::Reports, {11}, false, false},
-        {InputFilter::Integer, false, EnterKey::MovesOn, {}, true, true},
+        {InputFilter::Integer, true},
+        {InputFilter::None, true},
+        {InputFilter::Integer, false},
     };
     for (const Case& example : cases) {
         CVX_ControlEditBox tested;
         tested.Create(dialog, ItemId(11), {10, 160, 110, 182});
         tested.SetInputFilter(example.filter);
         if (example.reports)
-            tested.ReportTo(dialog, example.enter);
+            tested.ReportTo(dialog);
         bool pressed = false;
         dialog.command = [&](ItemId id, Notice) { return pressed |= id == IDOK; };
         tested.Focus();
         dialog.changed.clear();
         Type(L"5");
         Press(VK_RETURN);
-        EXPECT_EQ(dialog.changed, example.changed);
-        EXPECT_EQ(tested.HasFocus(), example.stays);
-        EXPECT_EQ(pressed, example.presses_ok);
+        EXPECT_EQ(dialog.changed, example.reports ? std::vector{11} : std::vector<int>());
+        EXPECT_EQ(tested.HasFocus(), !example.reports);
+        EXPECT_EQ(pressed, !example.reports);
         EXPECT_EQ(tested.GetText(), L"5");
-        if (example.reports && example.stays) {
-            Type(L"7"); // the next value takes its place
-            EXPECT_EQ(tested.GetText(), L"7");
-        }
         tested.Focus();
         Press(VK_TAB, MOD_SHIFT);
         EXPECT_TRUE(measure.HasFocus());
