@@ -162,14 +162,23 @@ TEST_F(Effects, ResultsTakeThePlacesOfTheirSourcesAndPicturesStay)
 
 TEST_F(Effects, GradientsBendWithTheirObjects)
 {
-    auto& square = Add(root, MakeRectangle(1, 1, 2, 2));
-    const CVX_VornGradient gradient; // from left to right
-    square.SetFillType(FillType::Gradient);
-    square.SetGradient(&gradient, &square.GetBounds());
+    const auto add_square = [&] {
+        auto& square = Add(root, MakeRectangle(1, 1, 2, 2));
+        const CVX_VornGradient gradient; // from left to right
+        square.SetFillType(FillType::Gradient);
+        square.SetGradient(&gradient, &square.GetBounds());
+    };
+    add_square();
     Commit(Prepared<CVX_VornFxPerspective>([](auto& s) { s.Z = 90; }));
     const GradientGeometry& bent = root.GetChild(0)->EditGradient()->displayed;
     EXPECT_NEAR(std::abs(bent.end.y - bent.start.y), 2 * K, 0.1);
     EXPECT_NEAR(bent.end.x, bent.start.x, 0.1);
+
+    root.RemoveAllChildren();
+    add_square();
+    Commit(Prepared<CVX_VornFxArch>([](auto& s) { s.x_diameter = s.y_diameter = 2 / 3.1416; }));
+    const GradientGeometry& ring = root.GetChild(0)->GetChild(0)->EditGradient()->displayed;
+    EXPECT_NEAR(ring.end.x - ring.start.x, root.GetChild(0)->GetWidth() * K, 1) << "once around";
 }
 
 TEST_F(Effects, ArchAndConeKeepLengthsAlongTheirLines)

@@ -118,14 +118,17 @@ static void RemoveWithEmptyParents(CVX_VornObject& object)
         RemoveWithEmptyParents(*parent);
 }
 
-static void Bend(CVX_VornGradient& gradient, const PointMapping& map)
+static void Bend(CVX_VornGradient& gradient, const PointMapping& map, const Bounds& result)
 {
     GradientGeometry& shown = gradient.displayed;
+    const Point middle = map((shown.start + shown.end) / 2);
     for (Point* point : {&shown.start, &shown.end, &shown.start_radius, &shown.end_radius}) {
         if (const Point image = map(*point); std::isfinite(image.x + image.y))
             *point = image;
     }
     gradient.Bake();
+    if (Distance(shown.start, shown.end) < Distance(shown.start, middle)) // an arch that comes full circle
+        gradient.FitToRect(result);
 }
 
 void CVX_VornFx::Finish(Capture& capture) const
@@ -134,7 +137,7 @@ void CVX_VornFx::Finish(Capture& capture) const
         return;
     PassOnProperties(*capture.source, *capture.result, CopyLookAndName);
     if (CVX_VornGradient* gradient = capture.result->EditGradient())
-        Bend(*gradient, applied_);
+        Bend(*gradient, applied_, capture.result->GetBounds());
     FinishResultShape(*capture.result);
 }
 
