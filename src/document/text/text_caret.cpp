@@ -151,11 +151,11 @@ int CVX_VornObjectGroupText::FindCaretAt(double x, double y, CVX_VornObjectGlyph
 
 bool CVX_VornObjectGroupText::IsBesideCell(double x, double y) const
 {
-    constexpr double Reach = 0.5; // of the letter's size
+    constexpr double Reach = 0.5, Farthest = 0.25; // in the letter's size, and in inches
     CVX_VornObjectGlyph* hit = nullptr;
     double way = 0;
     FindCaretAt(x, y, hit, &way);
-    return hit && way <= Reach;
+    return hit && way <= std::min(Reach, Farthest / hit->size);
 }
 
 CVX_VornObjectGlyph* CVX_VornObjectGroupText::PlaceCaretAt(double x, double y)
