@@ -1,6 +1,7 @@
 #include "document/objects/preview_list.h"
 
 #include "document/effects/object_utils.h"
+#include "document/objects/drawing.h"
 #include "document/objects/object_extras.h"
 #include "document/project/tile_settings.h"
 #include "imaging/graphics_context.h"
@@ -81,6 +82,16 @@ void CVX_VornObject::DrawSelectionFrame(CVX_GraphicsContext& context, const CVX_
     DrawFitted(context, FitInto(GetBounds(), area), [&] { Draw(context, flags, fill, stroke); });
 }
 
+bool ShowsWithoutLine(const CVX_VornObject& object)
+{
+    FillType type = FillType::None;
+    CVX_VornColor color;
+    object.GetFillType(type);
+    object.GetFillColor(color);
+    const bool is_white = type == FillType::Color && color.ToColorRef() == 0xFFFFFF;
+    return object.HasFill() && !is_white;
+}
+
 void DrawThumbnailFrame(CVX_GraphicsContext& context)
 {
     const CVX_Rect frame = {0, 0, ThumbnailSize, ThumbnailSize};
@@ -94,9 +105,12 @@ void DrawIntoThumbnail(CVX_VornObject& object, CVX_GraphicsContext& context)
     CVX_VornPreviewList list;
     CollectLeafObjectsOf(list.objects, object, false);
     DrawFitted(context, list.FitInto({2, 2, ThumbnailSize - 2, ThumbnailSize - 2}), [&] {
+        const double pixel = GetPixelSize(context.Cairo());
         for (CVX_VornObject* leaf : list.objects) {
-            leaf->Draw(context, DrawStrokes | DrawTranslucent); // below: of small letters, little else would be seen
-            leaf->Draw(context, DrawFills | DrawTranslucent);
+            double width = 0;
+            leaf->GetStrokeWidth(width); // of small letters, little else would be seen if it were a pixel
+            cairo_set_line_width(context.Cairo(), std::max(width, ShowsWithoutLine(*leaf) ? 0 : pixel));
+            leaf->Draw(context, DrawFills | DrawStrokes | DrawTranslucent | KeepLineWidth);
         }
     });
 }

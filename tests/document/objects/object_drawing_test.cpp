@@ -298,6 +298,10 @@ TEST_F(ObjectDrawing, ThumbnailsFollowChangesBelow)
     EXPECT_EQ(center(), Green);
     group.SetVisible(false); // what is hidden keeps its look
     EXPECT_EQ(center(), Green);
+
+    const auto bar = MakeRectangle(0, 0, 20, 0.5); // as thin as the letters of a long text
+    bar->SetFillColor(CVX_VornColor::FromColorRef(Red));
+    EXPECT_GT(ColorAt(13, 12, &bar->GetThumbnail()) & 255, 200U) << "red, not as dark as its line";
     ObjectDrawTranslucency = before;
 }
 

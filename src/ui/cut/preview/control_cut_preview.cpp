@@ -2,6 +2,7 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
+#include "document/objects/preview_list.h"
 #include "document/project/project.h"
 #include "geometry/units.h"
 #include "imaging/gdi_font.h"
@@ -51,16 +52,6 @@ bool HasOpenContour(const CVX_VornObject& object)
 {
     const auto is_open = [](const auto& contour) { return !contour->closed; };
     return std::ranges::any_of(object.GetEffectivePath().Subpaths(), is_open);
-}
-
-bool ShowsWithoutLine(const CVX_VornObject& object) // on white, as on the mat
-{
-    FillType type = FillType::None;
-    CVX_VornColor color;
-    object.GetFillType(type);
-    object.GetFillColor(color);
-    const bool is_white = type == FillType::Color && color.ToColorRef() == RGB(255, 255, 255);
-    return object.HasFill() && !object.HasStroke() && !is_white;
 }
 
 int Round(double pixels)
@@ -325,9 +316,9 @@ void CVX_VornControlCutPreview::DrawJob()
     const DrawFlags flags = DrawStrokes | DrawFills | DrawFullPictures | KeepLineWidth | DrawOutlines |
                             FlagIf(data.selected_only, DrawSelectedOnly);
     for (CVX_VornObject* object : data.objects) { // a fill would close the lines that end at the edge of the mat
-        const DrawFlags left_out = HasOpenContour(*object)     ? DrawFlags(DrawFills)
-                                   : ShowsWithoutLine(*object) ? DrawFlags(DrawOutlines)
-                                                               : DrawFlags();
+        const DrawFlags left_out = HasOpenContour(*object)                             ? DrawFlags(DrawFills)
+                                   : !object->HasStroke() && ShowsWithoutLine(*object) ? DrawFlags(DrawOutlines)
+                                                                                       : DrawFlags();
         object->Draw(buffer_, flags & ~left_out);
     }
     for (const auto& [color, pixels] : {std::pair(RGB(255, 255, 255), 4), {RGB(170, 170, 170), 2}}) { // on any ground
