@@ -6,8 +6,8 @@
 
 void FitPhotograph(CVX_VornObject& object, int dpi, const CVX_VornProject& project)
 {
-    constexpr int no_resolution = 72;
-    if (dpi == no_resolution)
+    constexpr int of_screens = 96;
+    if (dpi <= of_screens)
         ShrinkOntoMat(object, project);
 }
 

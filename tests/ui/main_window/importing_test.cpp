@@ -150,6 +150,7 @@ TEST_F(Importing, APhotographFitsTheMat)
 {
     CVX_Image photograph;
     photograph.Allocate(3000, 1500, 24);
+    photograph.dpiX = photograph.dpiY = 71; // as JPEG files round it when they count by centimeters
     Drop(Write(L"photo.png", *photograph.EncodePng()));
     double width = 0, height = 0;
     Project().GetDisplayedMatSize(width, height);
