@@ -356,7 +356,8 @@ bool GetMessageW(MSG& message)
 
 void RunLoop(const std::function<bool()>& is_done, const std::function<void(MSG&)>& handle)
 {
-    Core().loops.push_back(&handle);
+    const MessageLoop loop{is_done, handle};
+    Core().loops.push_back(&loop);
     MSG message;
     while (!is_done()) {
         if (!PeekMessageW(message, PM_REMOVE)) {
@@ -369,13 +370,13 @@ void RunLoop(const std::function<bool()>& is_done, const std::function<void(MSG&
             handle(message);
         }
     }
-    std::erase(Core().loops, &handle);
+    std::erase(Core().loops, &loop);
 }
 
 void HandleMessage(MSG& message)
 {
     if (!Core().loops.empty()) {
-        (*Core().loops.back())(message);
+        Core().loops.back()->handle(message);
     } else if (!IsDialogMessageW(GetActiveWindow(), message)) {
         TranslateMessage(message);
         DispatchMessageW(message);

@@ -52,14 +52,15 @@ UINT KeyOf(wchar_t character)
 
 } // namespace
 
-PretendedLoop::PretendedLoop(std::function<void(MSG&)> handle) : handle_(std::move(handle))
+PretendedLoop::PretendedLoop(std::function<void(MSG&)> handle)
+    : loop_(std::make_unique<MessageLoop>([] { return false; }, std::move(handle)))
 {
-    Core().loops.push_back(&handle_);
+    Core().loops.push_back(loop_.get());
 }
 
 PretendedLoop::~PretendedLoop()
 {
-    std::erase(Core().loops, &handle_);
+    std::erase(Core().loops, loop_.get());
 }
 
 // ---- Mouse ----
@@ -246,8 +247,9 @@ std::vector<std::string> TakeOpenedAddresses()
 
 void RunMessages()
 {
+    const auto is_over = [] { return !Core().loops.empty() && Core().loops.back()->is_done(); };
     MSG message;
-    while (PeekMessageW(message, PM_REMOVE)) {
+    while (!is_over() && PeekMessageW(message, PM_REMOVE)) {
         if (message.message == WM_QUIT) { // for the program's own loop
             PostQuitMessage(static_cast<int>(message.wParam));
             return;

@@ -6,6 +6,7 @@
 #include "platform/windows/touch.h"
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -28,7 +29,7 @@ public:
     PretendedLoop& operator=(const PretendedLoop&) = delete;
 
 private:
-    const std::function<void(MSG&)> handle_;
+    const std::unique_ptr<struct MessageLoop> loop_;
 };
 
 // ---- Mouse, in client coordinates of `window` ----
@@ -81,7 +82,7 @@ std::vector<std::string> TakeOpenedAddresses();
 
 // ---- Time ----
 
-void RunMessages();              // until nothing is left to do but wait
+void RunMessages();              // until nothing is left to do but wait, or the loop that waits is over
 void Advance(UINT milliseconds); // with all timers that are due meanwhile
 
 // ---- What there is to see ----

@@ -84,6 +84,11 @@ struct WindowHook {
     HOOKPROC procedure;
 };
 
+struct MessageLoop {
+    std::function<bool()> is_done;
+    std::function<void(MSG&)> handle;
+};
+
 struct WindowCore {
     std::unique_ptr<Backend> backend;
     bool headless = false;
@@ -100,8 +105,8 @@ struct WindowCore {
     std::vector<HotKey> hot_keys;
     std::vector<std::unique_ptr<WindowHook>> hooks; // the last one is asked first
     std::deque<std::function<void()>> idle_actions;
-    std::function<void()> standing_idle_action;          // when there is none of those
-    std::vector<const std::function<void(MSG&)>*> loops; // what those that run do with a message; the innermost last
+    std::function<void()> standing_idle_action; // when there is none of those
+    std::vector<const MessageLoop*> loops;      // those that run, the innermost last
     // Native widgets that lie over windows look where these are, whenever the screen is brought up to date.
     std::vector<std::pair<const void*, std::function<void()>>> followers;
     bool paint_waits = false; // some window may have something to draw
