@@ -17,6 +17,7 @@ namespace {
 
 constexpr uint64_t double_click_time = 400;
 constexpr int double_click_distance = 4;
+constexpr uint64_t time_to_see = 700; // that a window has come or gone
 
 using Keys = std::bitset<256>;
 
@@ -301,10 +302,9 @@ HWND KeyTarget(const InputEvent& event)
 // Who presses Enter twice, or holds it, means the dialog that has just closed, not the text on the mat.
 bool IsForEndedDialog(const InputEvent& event)
 {
-    constexpr uint64_t to_see_its_end = 700; // milliseconds
     const Window* top = FindWindowOf(event.window);
     if (!input.dialog_ended || event.key != VK_RETURN || !top || top->owner ||
-        (input.ready_since && event.time >= input.ready_since + to_see_its_end)) {
+        (input.ready_since && event.time >= input.ready_since + time_to_see)) {
         input.dialog_ended = false;
         return false;
     }
@@ -350,8 +350,9 @@ bool IsAct(const InputEvent& event)
 bool Interrupts(const InputEvent& event)
 {
     const bool is_typed = event.kind >= InputEvent::Kind::KeyDown && event.kind <= InputEvent::Kind::Composition;
+    const uint64_t early = event.key == VK_ESCAPE ? time_to_see : 0;
     if (!input.end_work)
-        return event.act_time < input.work_seen_since && event.kind <= InputEvent::Kind::Close &&
+        return event.act_time + early < input.work_seen_since && event.kind <= InputEvent::Kind::Close &&
                (is_typed || !IsWindowEnabled(event.window));
     if (input.interrupted)
         return true;
@@ -560,7 +561,7 @@ bool HasWaitingAct()
 
 Interruption::Interruption(std::function<void()> end)
 {
-    input.work_seen_since = GetTickCount64();
+    input.work_seen_since = GetTickCount64() + time_to_see;
     input.end_work = std::move(end);
 }
 

@@ -5,9 +5,9 @@
 
 bool HasWaitingAct(); // a press, a key or the wheel that nothing has been told of yet
 
-// While it lives, what was done before it, as by a press that ends only now, waits for the windows that are there
-// afterwards. With `end`, the user is worth more than the work: an act that isn't for the modal window calls it, and
-// stays in the queue with all that follows.
+// While it lives, what was done before the user could see it, as by a press that ends only now, waits for the windows
+// that are there afterwards. With `end`, the user is worth more than the work: an act that isn't for the modal window
+// calls it, and stays in the queue with all that follows.
 class Interruption {
 public:
     explicit Interruption(std::function<void()> end);

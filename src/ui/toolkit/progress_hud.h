@@ -15,7 +15,7 @@ struct ProgressOptions {
     int minimum = 0, maximum = 100;
     CVX_Window parent{};     // with one, no other window takes input meanwhile
     bool can_cancel = false; // closes the window; the work is still waited for
-    int unnoticed = 300;     // milliseconds before the window comes; what the user does meanwhile waits
+    int unnoticed = 700;     // milliseconds before the window comes; what the user does meanwhile waits
     // With it, what the user does beside the window cancels the work, and counts. This is called then.
     std::function<void()> on_interrupted{};
 };

@@ -97,7 +97,7 @@ TEST_F(Windows, TakeNoEnterThatWasMeantForTheDialogBefore)
     EXPECT_EQ(press_after(0), "K\r");
 }
 
-TEST_F(Windows, GetWhatWasDoneBeforeAModalOneCameWhenThatHasGone)
+TEST_F(Windows, GetWhatWasDoneBeforeAModalOneWasSeenWhenThatHasGone)
 {
     const HWND modal = CreateWindowExW(0, L"Record", L"", WS_POPUP | WS_VISIBLE, 500, 100, 50, 50);
     RunMessages();
@@ -111,14 +111,17 @@ TEST_F(Windows, GetWhatWasDoneBeforeAModalOneCameWhenThatHasGone)
         const Interruption work(nullptr);
         const ModalRun others_wait({top});
         use_mouse(InputEvent::Kind::MouseUp);
+        AdvanceClock(600);
         Type(L"a");
+        Press(VK_ESCAPE);
         Click(modal, 5, 5);
-        EXPECT_EQ(record, "KaDU");
+        EXPECT_EQ(record, "K\033DU");
+        AdvanceClock(100);
         Click(child, 5, 5); // too late to be meant for it
         record.clear();
     }
     RunMessages();
-    EXPECT_EQ(record, "DU");
+    EXPECT_EQ(record, "DUKa");
 }
 
 TEST_F(Windows, ThatStayBusyAreWaitedForFiveSecondsHoweverOftenTheProgramIsToldToEnd)
