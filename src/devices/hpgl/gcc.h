@@ -53,6 +53,7 @@ private:
     std::set<std::wstring> used_files_; // of this cut
 };
 
+// Doesn't shift a print-and-cut job by an offset of the pen: no setting holds one.
 class CVX_VornDeviceGccICraft : public hpgl::GccFamily {
 public:
     using GccFamily::GccFamily;
