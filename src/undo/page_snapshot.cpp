@@ -280,7 +280,7 @@ void TakeFromBelow(CVX_VornObject& container, const Ids& ids, ObjectsById& objec
         if (is_wanted(*child))
             objects.emplace(child->GetId(), std::move(child));
         else
-            PutBackObject(container, std::move(child), INT32_MAX, {}, finder);
+            PutBackObject(container, std::move(child), INT32_MAX, finder);
     }
 }
 
@@ -313,7 +313,7 @@ void RestoreChildren(CVX_VornObject& container, const std::vector<Place>& places
         ObjectPtr object = std::move(objects[place.id]);
         CVX_VornObject& added = *object;
         order.emplace_back(&added, index);
-        PutBackObject(container, std::move(object), INT32_MAX, {}, finder);
+        PutBackObject(container, std::move(object), INT32_MAX, finder);
         if (place.mark == GroupMark)
             RestoreChildren(added, place.below, objects, finder);
     }

@@ -64,6 +64,7 @@ void CVX_UndoAction_Vorn::NoteEdits() const
 void CVX_UndoAction_Vorn::SaveBeforeState(UndoMode mode)
 {
     mode_ = mode;
+    SettleMatrices(project_);
     for (const auto& page : project_.Pages())
         selections_before_[page->GetId()] = RecordSelection(*page);
     const CVX_VornPage* current = project_.GetCurrentPage();

@@ -33,8 +33,8 @@ enum class UndoMode : int32_t {
     PageSnapshot = 1, // the whole current page, before and after
 };
 
-// Groups hand their matrices down. Called at the end of an edit, while its step can record that: the next edit would do
-// it at its start, where none does.
+// Groups hand their matrices down: before an edit, since files may hold some, and at its end, while its step can record
+// that. So what items tell of an object holds whatever it lies in.
 void SettleMatrices(const CVX_VornProject& project);
 
 class CVX_UndoAction_Vorn : public CVX_UndoAction, public CVX_UndoRecorder {

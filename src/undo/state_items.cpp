@@ -66,8 +66,8 @@ void ObjectStateItem::Undo(UndoFormat& format)
 
 namespace {
 
-// Of an object without children. `outer` is what the state was seen through.
-void CopyLook(const CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornObject& target, CopyFlags flags)
+// Of an object without children
+void CopyLook(const CVX_VornObject& state, CVX_VornObject& target, CopyFlags flags)
 {
     const CVX_FilePath source_file = target.GetSourceFile(); // files hold neither of the two
     const int32_t header_value = target.header_value;
@@ -79,25 +79,11 @@ void CopyLook(const CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornO
         return;
     if (!state.GetPatternObject())
         target.SetPatternFill(nullptr);
-    if (CVX_VornGradient* gradient = target.EditGradient()) {
-        if (const std::optional<CVX_Matrix3x3> correction = GetCorrection(outer, target.GetAncestorMatrix()))
-            gradient->Transform(*correction, StoreMatrix);
+    if (CVX_VornGradient* gradient = target.EditGradient())
         gradient->Transform(target.GetAncestorMatrix(), 0);
-    }
 }
 
-// A shadow's size is measured in the untransformed points, which a matrix may have been baked into since.
-void FitShadowSize(CVX_VornObject& state, const CVX_Matrix3x3& outer, const CVX_VornObject& target)
-{
-    if (!HasShadowStyle(state) || target.GetType() == CVX_VornObjectType::Glyph) // letters know that scale
-        return;
-    const auto correction = GetCorrection(CVX_Matrix3x3::Product(state.GetMatrix(), outer), target.GetWorldMatrix());
-    const double scale = correction ? GetMeanScale(*correction) : 1;
-    if (std::abs(scale - 1) > 1e-4)
-        state.SetShadowSize(ValueOf(state, &CVX_VornObject::GetShadowSize) * scale);
-}
-
-void CopyAppearance(CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornObject& target)
+void CopyAppearance(const CVX_VornObject& state, CVX_VornObject& target)
 {
     if (target.GetType() != CVX_VornObjectType::Glyph) // letters know theirs from their angles
         target.SetRotateType(state.GetRotateType());
@@ -107,8 +93,7 @@ void CopyAppearance(CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornO
         if (const double miter = ValueOf(state, &CVX_VornObject::GetShadowParam);
             miter != ValueOf(target, &CVX_VornObject::GetShadowParam))
             target.SetShadowParam(miter);
-        FitShadowSize(state, outer, target);
-        CopyLook(state, outer, target, CopyEverything);
+        CopyLook(state, target, CopyEverything);
         return;
     }
 
@@ -125,7 +110,7 @@ void CopyAppearance(CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornO
         children.emplace(child->GetId(), child.get());
     for (const ObjectPtr& child : state.Children()) {
         if (const auto found = children.find(child->GetId()); found != children.end())
-            CopyAppearance(*child, CVX_Matrix3x3::Product(state.GetMatrix(), outer), *found->second);
+            CopyAppearance(*child, *found->second);
     }
 }
 
@@ -169,7 +154,6 @@ CVX_UndoActionItem_Vorn_EditObjectAppearance::CVX_UndoActionItem_Vorn_EditObject
 void CVX_UndoActionItem_Vorn_EditObject::WriteState(const CVX_VornObject& object, CVX_XmlWriter& writer,
                                                     UndoFormat& format) const
 {
-    WriteOuterMatrix(writer, object.GetAncestorMatrix());
     writer.AppendRaw(">\n");
     format.WriteObjectElement(object, writer);
 }
@@ -185,7 +169,7 @@ bool CVX_UndoActionItem_Vorn_EditObject::Read(const CVX_XmlElement& element, Und
 void CVX_UndoActionItem_Vorn_EditObject::ApplyState(CVX_VornObject& target, UndoFormat&)
 {
     if (state_)
-        CopyAppearance(*state_, ReadOuterMatrix(wanted_), target);
+        CopyAppearance(*state_, target);
     target.RefreshGeometry(0);
     target.RebuildEffects();
 }
@@ -204,7 +188,6 @@ void CVX_UndoActionItem_Vorn_EditObjectAppearanceSimple::WriteState(const CVX_Vo
                                                                     UndoFormat& format) const
 {
     format.WriteObjectAttributes(object, writer);
-    WriteOuterMatrix(writer, object.GetAncestorMatrix());
     writer.AppendRaw(" >\n");
     if (!object.IsContainer()) {
         format.WritePatternFill(object, writer);
@@ -222,7 +205,7 @@ void CVX_UndoActionItem_Vorn_EditObjectAppearanceSimple::ApplyState(CVX_VornObje
 
     const auto property = static_cast<Property>(edit_.value_or(0));
     if (!target.IsContainer()) {
-        CopyLook(state, ReadOuterMatrix(wanted_), target,
+        CopyLook(state, target,
                  FlagIf(property == Property::Fill, CopyFill) | FlagIf(property == Property::Stroke, CopyStroke) |
                      FlagIf(property == Property::MaterialPreset, CopyCutPreset));
     } else if (property == Property::MaterialPreset) { // all else it only reports of its children

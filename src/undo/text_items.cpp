@@ -91,7 +91,6 @@ void CVX_UndoActionItem_Vorn_EditText::WriteState(const CVX_VornObject& object, 
 {
     if (const CVX_VornObjectGroupPath* group = GroupOf(object))
         WriteAttribute(writer, "start_length", group->GetStartLength());
-    WriteOuterMatrix(writer, object.GetAncestorMatrix());
     writer.AppendRaw(">\n");
     format.WriteObjectElement(object, writer);
 }
@@ -116,16 +115,8 @@ void CVX_UndoActionItem_Vorn_EditText::ApplyState(CVX_VornObject& target, UndoFo
     text->SelectAll();
     text->DeleteAtCaret(CVX_VornObjectGroupText::Delete::Before, nullptr);
     format.ReadObjectElement(*text, state);
-    CVX_VornObjectGroupPath* group = GroupOf(*text);
-    double start = ReadDouble(wanted_, "start_length").value_or(0);
-    if (const auto correction = GetCorrection(ReadOuterMatrix(wanted_), text->GetAncestorMatrix())) {
-        text->TransformGeometry(*correction, StoreMatrix);
-        if (group)
-            text->ApplyIdentity(0); // it shares the matrix of its path
-        start *= GetMeanScale(*correction);
-    }
-    if (group)
-        group->SetStartLength(start);
+    if (CVX_VornObjectGroupPath* group = GroupOf(*text))
+        group->SetStartLength(ReadDouble(wanted_, "start_length").value_or(0));
     text->RebuildEffects();
 
     text->SetSelected(selected, true);

@@ -8,7 +8,6 @@
 #include "undo/object_finder.h"
 #include "undo/project_history.h"
 
-#include <array>
 #include <tuple>
 
 namespace {
@@ -147,36 +146,11 @@ CVX_Matrix3x3 ReadMatrixAttributes(const CVX_XmlElement& element, std::string_vi
     return is_none ? CVX_Matrix3x3() : matrix;
 }
 
-void WriteOuterMatrix(CVX_XmlWriter& writer, const CVX_Matrix3x3& outer)
-{
-    if (!IsIdentityMatrix(outer))
-        WriteMatrixAttributes(writer, outer, "w");
-}
-
-CVX_Matrix3x3 ReadOuterMatrix(const CVX_XmlElement& element)
-{
-    return ReadMatrixAttributes(element, "w");
-}
-
-std::optional<CVX_Matrix3x3> GetCorrection(const CVX_Matrix3x3& then, const CVX_Matrix3x3& now)
-{
-    const auto is_same = [](const double* a, const double* b) {
-        return std::abs(*a - *b) <= 1e-13 * (1 + std::abs(*a));
-    };
-    const std::optional<CVX_Matrix3x3> back = InverseOf(now);
-    if (!back || std::ranges::equal(Cells(then), Cells(now), is_same))
-        return std::nullopt;
-    return CVX_Matrix3x3::Product(then, *back);
-}
-
-void PutBackObject(CVX_VornObject& parent, ObjectPtr object, int index, const CVX_Matrix3x3& then, ObjectFinder& finder)
+void PutBackObject(CVX_VornObject& parent, ObjectPtr object, int index, ObjectFinder& finder)
 {
     CVX_VornObject& added = *object;
-    const CVX_Matrix3x3 now = parent.GetWorldMatrix();
-    if (const std::optional<CVX_Matrix3x3> correction = GetCorrection(then, now))
-        added.TransformGeometry(*correction, StoreMatrix);
     parent.PutBackChild(std::move(object), index);
-    if (!IsIdentityMatrix(then) || !IsIdentityMatrix(now))
+    if (!IsIdentityMatrix(parent.GetWorldMatrix()))
         added.RebuildEffects(); // they are made where the object is seen
     finder.RememberAll(added);
 }

@@ -54,13 +54,4 @@ void WriteMatrixAttributes(CVX_XmlWriter& writer, const CVX_Matrix3x3& matrix, s
 CVX_Matrix3x3 ReadMatrixAttributes(const CVX_XmlElement& element, std::string_view prefix,
                                    std::string_view suffix = {});
 
-// Groups hand their matrices down to their children at any time, which no action records. So an item notes what its
-// object was seen through, and corrects the object by this: from there to what it is seen through now. None when the
-// two are the same but for rounding.
-void WriteOuterMatrix(CVX_XmlWriter& writer, const CVX_Matrix3x3& outer);
-CVX_Matrix3x3 ReadOuterMatrix(const CVX_XmlElement& element);
-std::optional<CVX_Matrix3x3> GetCorrection(const CVX_Matrix3x3& then, const CVX_Matrix3x3& now);
-
-// An object that was read and was seen through `then` comes where it was then.
-void PutBackObject(CVX_VornObject& parent, ObjectPtr object, int index, const CVX_Matrix3x3& then,
-                   ObjectFinder& finder);
+void PutBackObject(CVX_VornObject& parent, ObjectPtr object, int index, ObjectFinder& finder);

@@ -11,6 +11,7 @@
 #include "undo/project_history.h"
 #include "undo/undo_format.h"
 
+#include <cassert>
 #include <unordered_set>
 
 std::unique_ptr<CVX_UndoActionItem_Vorn> NewUndoItem(UndoItemType type)
@@ -67,7 +68,7 @@ CVX_VornObject* CVX_UndoActionItem_Vorn::FindObject(UndoFormat& format, int32_t 
 // Objects that come and go
 
 CVX_UndoActionItem_Vorn_AddLayer::CVX_UndoActionItem_Vorn_AddLayer(CVX_VornObject& object)
-    : CVX_UndoActionItem_Vorn(UndoItemType::AddLayer, object), outer_(object.GetAncestorMatrix())
+    : CVX_UndoActionItem_Vorn(UndoItemType::AddLayer, object)
 {
     if (const CVX_VornObject* parent = object.GetParent()) {
         parent_id_ = parent->GetId();
@@ -103,7 +104,6 @@ bool CVX_UndoActionItem_Vorn_AddLayer::Write(CVX_XmlWriter& writer, UndoFormat& 
     WriteAttribute(writer, "cx", format.project.text_origin.x);
     WriteAttribute(writer, "cy", format.project.text_origin.y);
     WriteAttribute(writer, "i", index_);
-    WriteOuterMatrix(writer, object->GetParent() ? object->GetAncestorMatrix() : outer_);
     writer.AppendRaw(">\n");
     format.WriteObjectElement(*object, writer);
     writer.AppendRaw("</item>\n");
@@ -116,7 +116,6 @@ bool CVX_UndoActionItem_Vorn_AddLayer::Read(const CVX_XmlElement& element, UndoF
     index_ = ReadId(element, "i");
     ReadAttribute(element, "cx", text_origin_.x);
     ReadAttribute(element, "cy", text_origin_.y);
-    outer_ = ReadOuterMatrix(element);
     const CVX_XmlElement object = CVX_XmlNodeList(element).Item(0);
     if (!object)
         return true;
@@ -145,7 +144,7 @@ void CVX_UndoActionItem_Vorn_AddLayer::Redo(UndoFormat& format)
         return;
     if (format.finder.RecallOn(*parent->GetPage(), object_id_))
         return; // it came with a parent that the same edit added
-    PutBackObject(*parent, std::move(held_), index_, outer_, format.finder);
+    PutBackObject(*parent, std::move(held_), index_, format.finder);
     format.project.text_insertion_point = text_origin_;
 }
 
@@ -211,53 +210,6 @@ void RestackItem::Undo(UndoFormat& format)
 
 // Matrices
 
-namespace {
-
-// Two untransformed points. They change when a tool bakes a matrix into them, which no action records.
-class Landmarks {
-public:
-    explicit Landmarks(const CVX_VornGradient& gradient)
-        : prefix_("g"), first_(gradient.base.start), second_(gradient.base.end)
-    {
-    }
-    explicit Landmarks(const CVX_VornPathList& path)
-    {
-        if (path.Subpaths().empty() || path.Subpaths().front()->Points().empty())
-            return;
-        const std::vector<CVX_VornPathPoint*>& points = path.Subpaths().front()->Points();
-        first_ = points.front()->Origin();
-        second_ = points[points.size() / 2]->Origin();
-    }
-
-    void Write(CVX_XmlWriter& writer) const
-    {
-        for (const auto& [name, value] : Values())
-            WriteAttribute(writer, name.c_str(), value);
-    }
-
-    bool HaveMovedSince(const CVX_XmlElement& element) const
-    {
-        return std::ranges::any_of(Values(), [&](const auto& each) {
-            const auto& [name, now] = each;
-            return std::abs(ReadDouble(element, name.c_str()).value_or(now) - now) > 1e-12 * (1 + std::abs(now));
-        });
-    }
-
-private:
-    std::array<std::pair<std::string, double>, 4> Values() const
-    {
-        return {{{prefix_ + "x0", first_.x},
-                 {prefix_ + "y0", first_.y},
-                 {prefix_ + "x1", second_.x},
-                 {prefix_ + "y1", second_.y}}};
-    }
-
-    std::string prefix_;
-    Point first_, second_;
-};
-
-} // namespace
-
 // Whether the saved state and the present one differ.
 static bool WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
@@ -266,13 +218,11 @@ static bool WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& w
     WriteMatrixAttributes(writer, object.GetSavedMatrix(), "");
     WriteMatrixAttributes(writer, object.GetMatrix(), "", "2");
     if (!object.IsContainer()) {
-        Landmarks(object.Path()).Write(writer);
         const CVX_VornGradient* gradient = nullptr;
         object.GetGradient(gradient);
         if (gradient) {
             WriteMatrixAttributes(writer, gradient->saved_matrix, "g");
             WriteMatrixAttributes(writer, gradient->matrix, "g", "2");
-            Landmarks(*gradient).Write(writer);
             differs |= gradient->saved_matrix != gradient->matrix;
         }
         double width = 0;
@@ -284,14 +234,8 @@ static bool WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& w
         }
     }
 
-    // These change when the matrices are handed down later on.
-    if (const auto* group = dynamic_cast<const CVX_VornObjectGroupPath*>(&object))
-        WriteAttribute(writer, "start_length", group->GetStartLength());
-    if (const auto* glyph = dynamic_cast<const CVX_VornObjectGlyph*>(&object);
-        glyph && (glyph->rotation || glyph->skew)) {
-        WriteAttribute(writer, "rotate", glyph->rotation);
-        WriteAttribute(writer, "skew", glyph->skew);
-    }
+    if (const auto* glyph = dynamic_cast<const CVX_VornObjectGlyph*>(&object))
+        WriteMatrixAttributes(writer, glyph->outline_matrix, "o");
     writer.AppendRaw(" >\n");
     for (const ObjectPtr& child : object.Children())
         differs |= WriteTransformElement(*child, writer);
@@ -299,38 +243,33 @@ static bool WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& w
     return differs;
 }
 
-// `then` is what the object was seen through on the side that is left, as the record has it; `now` as the page has it.
-static void ApplyTransformElement(const CVX_XmlElement& element, bool redo, CVX_VornObject& object,
-                                  const CVX_Matrix3x3& then, const CVX_Matrix3x3& now)
+static void ApplyTransformElement(const CVX_XmlElement& element, bool redo, CVX_VornObject& object)
 {
-    const auto product = &CVX_Matrix3x3::Product;
-    const auto read = [&](std::string_view prefix, const CVX_Matrix3x3& present, const Landmarks& landmarks) {
-        const CVX_Matrix3x3 wanted = ReadMatrixAttributes(element, prefix, redo ? "2" : "");
-        const CVX_Matrix3x3 left = ReadMatrixAttributes(element, prefix, redo ? "" : "2");
-        const auto unbake = landmarks.HaveMovedSince(element)
-                                ? GetCorrection(product(present, now), product(left, then))
-                                : std::nullopt;
-        return unbake ? product(*unbake, wanted) : wanted;
-    };
+    const char* wanted = redo ? "2" : "";
+    CVX_Matrix3x3 matrix = ReadMatrixAttributes(element, "", wanted);
+    if (const auto* glyph = dynamic_cast<CVX_VornObjectGlyph*>(&object)) {
+        // Each layout, also one by a replay, takes out of the letters' points what was baked into them.
+        const CVX_Matrix3x3 points = ReadMatrixAttributes(element, "o");
+        const std::optional<CVX_Matrix3x3> to_font = InverseOf(glyph->outline_matrix);
+        if (to_font && points != glyph->outline_matrix)
+            matrix = CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(*to_font, points), matrix);
+    } else {
+        // Or a step has baked it, or handed it down, and didn't record that.
+        assert(object.GetMatrix() == ReadMatrixAttributes(element, "", redo ? "" : "2"));
+    }
     if (CVX_VornGradient* gradient = object.EditGradient()) {
-        gradient->saved_matrix = read("g", gradient->matrix, Landmarks(*gradient));
+        gradient->saved_matrix = ReadMatrixAttributes(element, "g", wanted);
         gradient->RestoreMatrix();
     }
     if (const auto width = ReadDouble(element, redo ? "sw2" : "sw"))
         object.SetStrokeWidth(*width);
-    if (auto* glyph = dynamic_cast<CVX_VornObjectGlyph*>(&object)) {
-        ReadAttribute(element, "rotate", glyph->rotation);
-        ReadAttribute(element, "skew", glyph->skew);
-    }
-    const CVX_Matrix3x3 inner_then = product(ReadMatrixAttributes(element, "", redo ? "" : "2"), then);
-    const CVX_Matrix3x3 inner_now = product(object.GetMatrix(), now);
-    object.SetMatrix(read("", object.GetMatrix(), Landmarks(object.Path())), StoreMatrix);
+    object.SetMatrix(matrix, StoreMatrix);
 
     const CVX_XmlNodeList children(element);
     for (int i = 0; children.Count() == std::ssize(object.Children()) && i < children.Count(); ++i)
-        ApplyTransformElement(children.Item(i), redo, *object.GetChild(i), inner_then, inner_now);
+        ApplyTransformElement(children.Item(i), redo, *object.GetChild(i));
     if (auto* group = dynamic_cast<CVX_VornObjectGroupPath*>(&object))
-        group->SetStartLength(ReadDouble(element, "start_length").value_or(group->GetStartLength()));
+        group->SetStartLength(group->GetStartLength()); // lays the text out
 }
 
 bool CVX_UndoActionItem_Vorn_EditObjectTransform::Write(CVX_XmlWriter& writer, UndoFormat& format) const
@@ -358,7 +297,7 @@ void CVX_UndoActionItem_Vorn_EditObjectTransform::Apply(UndoFormat& format) cons
     CVX_VornObject* object = FindObject(format, object_id_);
     if (!object || !record_)
         return;
-    ApplyTransformElement(record_, format.redo, *object, {}, {});
+    ApplyTransformElement(record_, format.redo, *object);
     object->RefreshGeometry(0);
     object->RebuildEffects();
     object->MarkModified();
@@ -403,7 +342,6 @@ bool CVX_UndoActionItem_Vorn_DrawBezierPath::Write(CVX_XmlWriter& writer, UndoFo
     StartElement(writer);
     WriteAttribute(writer, "oid", object_id_);
     WriteAttribute(writer, "n", contour_index_);
-    WriteOuterMatrix(writer, object->GetWorldMatrix());
     writer.AppendRaw(">\n<path0 pts=\"").AppendRaw(before_).AppendRaw("\" />\n");
     writer.AppendRaw("<path1 pts=\"").AppendRaw(after).AppendRaw("\" />\n</item>\n");
     return after != before_;
@@ -413,7 +351,6 @@ bool CVX_UndoActionItem_Vorn_DrawBezierPath::Read(const CVX_XmlElement& element,
 {
     object_id_ = ReadId(element, "oid");
     contour_index_ = std::max(ReadId(element, "n"), 0);
-    outer_ = ReadOuterMatrix(element);
     const CVX_XmlElement side = FindChild(element, format.redo ? "path1" : "path0");
     CVX_XmlNode points;
     if (!side || !side.GetAttribute("pts", points))
@@ -439,8 +376,6 @@ void CVX_UndoActionItem_Vorn_DrawBezierPath::Apply(UndoFormat& format)
     CVX_VornSubpath& contour = contour_index_ < std::ssize(path.Subpaths())
                                    ? *path.Subpaths()[contour_index_]
                                    : *path.AddSubpath(std::make_unique<CVX_VornSubpath>());
-    if (const std::optional<CVX_Matrix3x3> correction = GetCorrection(outer_, object->GetWorldMatrix()))
-        wanted_->TransformBake(*correction);
     wanted_->MovePointsTo(contour);
     contour.closed = wanted_->closed;
     path.nestingStale = true;

@@ -79,7 +79,6 @@ protected:
 
     ObjectPtr held_;
     int32_t parent_id_ = -1, index_ = -1;
-    CVX_Matrix3x3 outer_; // what the parent showed it through
     Point text_origin_;
 };
 
@@ -150,7 +149,6 @@ private:
     void Apply(UndoFormat& format);
 
     int32_t contour_index_ = 0;
-    CVX_Matrix3x3 outer_; // what the contour was seen through
     std::string before_;
     std::unique_ptr<CVX_VornSubpath> wanted_;
 };

@@ -101,7 +101,8 @@ private:
     }
     void WriteGroupPath(const CVX_VornObjectGroupPath& group, CVX_XmlWriter& writer) override
     {
-        WriteGroup(group, writer); // its letters show where it starts
+        WriteObjectAttributes(group, writer); // its letters show where it starts
+        WriteChildren(group, writer);
     }
     void WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer) override
     {

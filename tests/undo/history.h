@@ -19,6 +19,7 @@ struct EditedProject {
         auto action = std::make_unique<CVX_UndoAction_Vorn>(project, L"Edit");
         action->SaveBeforeState(mode);
         change(*action);
+        SettleMatrices(project);
         action->Commit();
         action->SaveAfterState(mode);
         history.Add(std::move(action));
@@ -30,6 +31,7 @@ struct EditedProject {
         Edit([&](CVX_UndoAction_Vorn& action) {
             Selection().SaveMatrices();
             change();
+            SettleMatrices(project);
             Selection().AddTransformUndoItems(action);
             Selection().transform_in_progress = false;
         });

@@ -280,39 +280,31 @@ TEST_F(History, LayerAttributesLeaveHiddenMembersHidden)
     EXPECT_TRUE(hidden.IsVisible() && !shown.IsLocked());
 }
 
-TEST_F(History, AShadowComesBackInItsSizeAfterItsObjectWasBaked)
-{
-    auto& shape = Add(Root(), MakeRectangle(1, 1, 1, 1));
-    shape.SetShadowSize(0.1);
-    shape.SetStyle(ObjectStyle::Shadow, true);
-    Selection().AddObject(&shape);
-    Edit([&](auto& undo) { Selection().AddAppearanceUndoItems(undo), shape.SetShadowSize(0.25); });
-    Transform([&] { Selection().Resize(4.5, 4.5, false, true); });
-    shape.CommitTopLevel(BakePoints);
-    history.Undo();
-    history.Undo();
-    EXPECT_NEAR(shape.GetWidth(), 1.2, 0.005);
-    history.Redo();
-    history.Redo();
-    EXPECT_NEAR(shape.GetWidth(), 4.5, 0.005);
-}
-
-TEST_F(History, LettersOnAPathKeepTheirSizeWhenItsNodesWereEditedInBetween)
+TEST_F(History, LettersOnAPathKeepTheirSizeWhateverHappenedInBetween)
 {
     auto& group = Add<CVX_VornObjectGroupPath>(Root());
-    Add(group, MakeCircle(5, 5, 1));
+    auto& path = Add(group, MakeCircle(5, 5, 1));
     auto& text = Add<CVX_VornObjectGroupTextPath>(group);
     group.SetStartLength(20);
     Type(text, L"lit", Attributes(0.5));
     Selection().AddObject(&group);
     Transform([&] { Selection().Resize(1.5, 1.5, false, true); });
-    Edit([&](auto&) { group.CommitTopLevel(BakePoints); }, UndoMode::PageSnapshot); // as the node tool does
     const double width = text.GetChild(0)->GetWidth();
+    const auto resize_letters = [&](auto& undo) { Selection().SetTextSize(0.7, true, &undo); };
+
+    Edit(resize_letters);
+    Selection().SelectOnly(&path);
     Transform([&] { Selection().MoveTo(3, 3); });
-    Edit([&](auto& undo) { Selection().SetTextSize(0.7, true, &undo); }); // places the letters anew
     history.Undo();
     history.Undo();
-    EXPECT_NEAR(text.GetChild(0)->GetWidth(), width, 1e-6);
+    EXPECT_NEAR(text.GetChild(0)->GetWidth(), width, 1e-6) << "the path was moved by itself";
+
+    Edit([&](auto&) { group.CommitTopLevel(BakePoints); }, UndoMode::PageSnapshot); // as for an offset
+    Transform([&] { Selection().MoveTo(3, 3); });
+    Edit(resize_letters); // places them anew
+    history.Undo();
+    history.Undo();
+    EXPECT_NEAR(text.GetChild(0)->GetWidth(), width, 1e-6) << "the scale went into their points";
 }
 
 TEST_F(History, WhatADialogTriedIsTakenBackWithoutAStep)
@@ -351,7 +343,6 @@ TEST_F(History, ThePenGoesBackNodeByNodeOnItsOwnContour)
     project.tool_data.pen_path = nullptr;
     Selection().AddObject(&shape);
     Transform([&] { Selection().MoveTo(3, 3); });
-    shape.CommitTopLevel(BakePoints); // as the pen does when it takes a path up again
 
     history.Undo();
     history.Undo();

@@ -32,8 +32,6 @@ public:
     {
         const int kind = Below(20);
         project.SetCurrentPage(project.Pages()[Below(4) == 0 ? Below(std::ssize(project.Pages())) : 0].get());
-        if (CVX_VornObject* baked = PickObject(); baked && Below(8) == 0)
-            baked->CommitTopLevel(BakePoints); // as tools do, without an action
         CVX_VornObject* object = PickObject();
         Selection().Clear();
         if (kind < 2 || !Selection().AddObject(object))

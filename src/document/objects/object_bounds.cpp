@@ -153,7 +153,7 @@ void CVX_VornObject::GetSize(double& width, double& height) const
 
 bool CVX_VornObject::SetPosition(double x, double y)
 {
-    Translate(x - GetLeft(), y - GetTop(), StoreMatrix | KeepAncestors);
+    Translate(x - GetLeft(), y - GetTop(), StoreMatrix | OnPage);
     RefreshBounds();
     return true;
 }
@@ -175,7 +175,7 @@ bool CVX_VornObject::SetSize(double width, double height)
     }
     const double sx = width != 0 && old_width != 0 ? width / old_width : 1;
     const double sy = height != 0 && old_height != 0 ? height / old_height : 1;
-    Scale(mirror_x * sx, mirror_y * sy, StoreMatrix | KeepAncestors);
+    Scale(mirror_x * sx, mirror_y * sy, StoreMatrix | OnPage);
     RefreshBounds();
     return true;
 }
@@ -190,7 +190,7 @@ bool CVX_VornObject::RotateAboutCenter(double angle)
 bool CVX_VornObject::RotateAboutCenterXY(double angle_x, double angle_y)
 {
     const Point pivot = std::exchange(pivot_, GetBounds().Center() / K);
-    RotateAboutPivot(angle_x, angle_y, StoreMatrix | KeepAncestors);
+    RotateAboutPivot(angle_x, angle_y, StoreMatrix | OnPage);
     pivot_ = pivot;
     RefreshBounds();
     return true;

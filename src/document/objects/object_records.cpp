@@ -206,7 +206,7 @@ bool CVX_VornObject::ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter, 
     const uint32_t subpaths = reader.ReadUInt16();
     const bool complete = ReadContours(reader, path_, mask, subpaths, BytesPerPoint,
                                        [](CVX_BitReader& from) -> uint32_t { return from.ReadUInt16(); });
-    RefreshGeometry(KeepAncestors);
+    RefreshGeometry(0);
     ObjectChangeCounter = changes;
     return finite && complete;
 }

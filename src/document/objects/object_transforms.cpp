@@ -78,10 +78,12 @@ void CVX_VornObject::TransformGeometry(const CVX_Matrix3x3& matrix, TransformFla
 {
     if (!IsIdentityMatrix(matrix))
         MarkModified();
-    if (flags & StoreMatrix)
-        ApplyStored(matrix);
-    else
+    const CVX_Matrix3x3 outer = flags & OnPage && !IsIdentityMatrix(matrix) ? GetAncestorMatrix() : CVX_Matrix3x3();
+    const std::optional<CVX_Matrix3x3> inward = IsIdentityMatrix(outer) ? std::nullopt : InverseOf(outer);
+    if (!(flags & StoreMatrix))
         ShowOnly(matrix);
+    else
+        ApplyStored(inward ? CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(outer, matrix), *inward) : matrix);
     if (unsettled_ && parent_)
         parent_->MarkUnsettled();
     MarkBoundsStale();
@@ -174,7 +176,7 @@ void CVX_VornObject::FlipHorizontal(bool about_line, double x)
     const double left = GetLeft();
     const double top = GetTop();
     const double width = GetWidth();
-    Scale(-1, 1, StoreMatrix | KeepAncestors);
+    Scale(-1, 1, StoreMatrix | OnPage);
     SetPosition(about_line ? 2 * x - width - left : left, top);
 }
 
@@ -183,7 +185,7 @@ void CVX_VornObject::FlipVertical(bool about_line, double y)
     const double left = GetLeft();
     const double top = GetTop();
     const double height = GetHeight();
-    Scale(1, -1, StoreMatrix | KeepAncestors);
+    Scale(1, -1, StoreMatrix | OnPage);
     SetPosition(left, about_line ? 2 * y - height - top : top);
 }
 

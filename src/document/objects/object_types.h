@@ -88,7 +88,7 @@ enum class TransformFlag : uint32_t {
     BakePoints = 2,  // the shown points become the original ones
     StoreMatrix = 4, // else the change is only shown, until the next refresh
     CommitPerspective = 0x10,
-    KeepAncestors = 0x20, // the caller refreshes the bounds of what the object lies in
+    OnPage = 0x40, // the matrix counts there, also for what lies in a turned group
 };
 using enum TransformFlag;
 using TransformFlags = Flags<TransformFlag>;

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr double K = InternalUnitsFactor;
-constexpr TransformFlags Stored = StoreMatrix | KeepAncestors;
+constexpr TransformFlags Stored = StoreMatrix | OnPage;
 
 } // namespace
 
@@ -23,10 +23,6 @@ void CVX_VornSelection::UpdateTopLevelKinds()
 {
     for (CVX_VornObject* top : GetTopObjects(objects_))
         top->PushMatrixToChildren();
-    for (CVX_VornObject* object : objects_) {
-        if (!IsIdentityMatrix(object->GetAncestorMatrix())) // the path of a text, whose group keeps its matrix
-            object->CommitTopLevel(0);
-    }
 }
 
 void CVX_VornSelection::SaveMatrices()
