@@ -317,7 +317,7 @@ void CVX_VornObject::SetPen(const CVX_VornPen* pen)
         return;
     }
     std::unique_ptr<CVX_VornPen>& held = NeedExtras().pen;
-    if (!held || held->identifier != pen->identifier)
+    if (!held || held->identifier != pen->identifier || !stroke_color_ || IsChange(*stroke_color_, pen->color))
         MarkModified();
     if (!held)
         held = std::make_unique<CVX_VornPen>();

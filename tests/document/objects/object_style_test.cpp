@@ -16,6 +16,7 @@ const CVX_VornColor Blue = CVX_VornColor::FromColorRef(0xFF0000);
 TEST(ObjectStyle, OnlyRealChangesCount)
 {
     CVX_VornObjectShape shape;
+    const CVX_VornPen pen;
     const struct {
         const char* name;
         std::function<void()> set;
@@ -31,6 +32,10 @@ TEST(ObjectStyle, OnlyRealChangesCount)
          },
          true},
         {"fill type: keep", [&] { shape.SetFillType(FillType::Keep); }, false},
+        {"a pen", [&] { shape.SetPen(&pen); }, true},
+        {"the same pen", [&] { shape.SetPen(&pen); }, false},
+        {"another color for it", [&] { shape.SetStrokeColor(Red); }, true},
+        {"its own color again", [&] { shape.SetPen(&pen); }, true},
         {"stroke type: keep", [&] { shape.SetStrokeType(StrokeType::Keep); }, false},
         {"cut type: keep", [&] { shape.SetCutDrawType(CutDrawType::Keep); }, false},
         {"cut type", [&] { shape.SetCutDrawType(CutDrawType::Draw); }, true},
