@@ -176,9 +176,10 @@ TEST_F(Effects, GradientsBendWithTheirObjects)
 
     root.RemoveAllChildren();
     add_square();
+    root.GetChild(0)->EditGradient()->SetEndPoints(3, 2, 1, 2); // as one drags it
     Commit(Prepared<CVX_VornFxArch>([](auto& s) { s.x_diameter = s.y_diameter = 2 / 3.1416; }));
     const GradientGeometry& ring = root.GetChild(0)->GetChild(0)->EditGradient()->displayed;
-    EXPECT_NEAR(ring.end.x - ring.start.x, root.GetChild(0)->GetWidth() * K, 1) << "once around";
+    EXPECT_NEAR(ring.start.x - ring.end.x, root.GetChild(0)->GetWidth() * K, 1) << "once across, the same way";
 }
 
 TEST_F(Effects, ArchAndConeKeepLengthsAlongTheirLines)

@@ -118,17 +118,17 @@ static void RemoveWithEmptyParents(CVX_VornObject& object)
         RemoveWithEmptyParents(*parent);
 }
 
-static void Bend(CVX_VornGradient& gradient, const PointMapping& map, const Bounds& result)
+static void Bend(CVX_VornGradient& gradient, PointMapping map, const Bounds& from, const Bounds& to)
 {
     GradientGeometry& shown = gradient.displayed;
-    const Point middle = map((shown.start + shown.end) / 2);
+    const Point start = map(shown.start), middle = map((shown.start + shown.end) / 2);
+    if (Distance(start, map(shown.end)) < Distance(start, middle)) // an arch that comes full circle
+        map = [&](Point at) { return to.Center() + (at - from.Center()) * (to.Width() / from.Width()); };
     for (Point* point : {&shown.start, &shown.end, &shown.start_radius, &shown.end_radius}) {
         if (const Point image = map(*point); std::isfinite(image.x + image.y))
             *point = image;
     }
     gradient.Bake();
-    if (Distance(shown.start, shown.end) < Distance(shown.start, middle)) // an arch that comes full circle
-        gradient.FitToRect(result);
 }
 
 void CVX_VornFx::Finish(Capture& capture) const
@@ -137,7 +137,7 @@ void CVX_VornFx::Finish(Capture& capture) const
         return;
     PassOnProperties(*capture.source, *capture.result, CopyLookAndName);
     if (CVX_VornGradient* gradient = capture.result->EditGradient())
-        Bend(*gradient, applied_, capture.result->GetBounds());
+        Bend(*gradient, applied_, capture.source->GetBounds(), capture.result->GetBounds());
     FinishResultShape(*capture.result);
 }
 
