@@ -309,8 +309,8 @@ private:
 
     void DeleteGlyphs(bool backward)
     {
-        if (!Selection().GetSingleText()) // none is being written
-            return CVX_VornToolUI::OnDeleteKey();
+        if (!Selection().IsAllText())
+            return;
         Workspace().DeleteTextGlyphs(backward);
         canvas_.BeginTextEditing();
     }

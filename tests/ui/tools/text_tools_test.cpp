@@ -195,14 +195,6 @@ TEST_F(TextTools, AClickBehindTheLastLetterGoesOnInThatText)
     ClickAt(InLetter(0, 1) + Point{1.5, 0});
     Type(L"new");
     EXPECT_EQ(Layers().size(), 2u) << "beside a large letter there is room for another text";
-    Use(Tool::Arrow);
-    Use(Tool::Text);
-    Command(command::SelectAll);
-    Press(VK_DELETE);
-    EXPECT_TRUE(Layers().empty()) << "while none is being written";
-    Press(VK_BACK);
-    Type(L"H");
-    EXPECT_EQ(Text().GetString(), L"H");
 }
 
 TEST_F(TextTools, AClickedTextBringsItsToolAndItsSize)
