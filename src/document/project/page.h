@@ -99,7 +99,7 @@ public:
         Point top_left, top_right, bottom_left, bottom_right; // in inches
     } regmark_corners;
     std::optional<Bounds> printed_marks;        // whose corners they took when they were printed last, in inches
-    std::vector<PrintedObject> printed_objects; // together with them: the layers
+    std::vector<PrintedObject> printed_objects; // together with them
 
 private:
     bool AddGlyph(ObjectPtr&& glyph, bool with_next_color, CVX_UndoRecorder* undo);
