@@ -129,6 +129,13 @@ struct UnitedArea {
     Bounds box;
 };
 
+// A few polygons may cross each other a million times.
+Paths UniteStep(Paths all)
+{
+    const auto area = std::make_shared<Paths>(std::move(all));
+    return CallOrLeave([area] { *area = Simplify(*area, pftNonZero); }) ? std::move(*area) : Paths();
+}
+
 // What lies beside the other half stays as it is.
 Paths JoinHalves(Paths halves[2])
 {
@@ -138,7 +145,7 @@ Paths JoinHalves(Paths halves[2])
         for (const ClipperLib::Path& polygon : halves[i])
             (BoxOf({&polygon, 1}).Overlaps(other) ? near : far).push_back(polygon);
     }
-    Append(Simplify(near, pftNonZero), far);
+    Append(UniteStep(std::move(near)), far);
     return far;
 }
 
@@ -159,7 +166,7 @@ Paths Unite(std::span<UnitedArea> areas)
         Paths all;
         for (const UnitedArea& area : areas)
             Append(area.polygons, all);
-        return Simplify(all, pftNonZero);
+        return UniteStep(std::move(all));
     }
     const auto [first, second] = SplitInHalves(areas, around);
     Paths halves[2];
@@ -307,7 +314,8 @@ Paths UniteAreas(std::vector<Paths> areas)
         if (const Bounds box = BoxOf(area); !area.empty())
             all.push_back({std::move(area), box});
     }
-    return all.empty() ? Paths() : Unite(all);
+    const Paths united = all.empty() ? Paths() : Unite(all);
+    return IsCancelled() ? Paths() : united;
 }
 
 Polygons ClipPolygons(ClipType type, const Polygons& polygons, const Paths& clip, PolyFillType clip_rule)

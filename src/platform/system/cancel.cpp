@@ -1,6 +1,7 @@
 #include "platform/system/cancel.h"
 
 #include "platform/system/clock.h"
+#include "platform/system/threads.h"
 
 #include <utility>
 
@@ -30,4 +31,21 @@ bool IsCancelled()
     if (signs_of_life)
         ++*signs_of_life;
     return question && question();
+}
+
+bool CallOrLeave(const std::function<void()>& call)
+{
+    constexpr uint32_t until_asked_again = 100; // milliseconds
+    Thread helper;
+    if (!question || !helper.Start(call)) {
+        call();
+        return true;
+    }
+    while (!helper.Wait(until_asked_again)) {
+        if (question()) {
+            helper.Detach();
+            return false;
+        }
+    }
+    return true;
 }

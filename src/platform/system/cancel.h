@@ -22,3 +22,7 @@ private:
 bool IsCancelled();
 inline std::atomic<uint32_t>* signs_of_life = nullptr; // counts the questions in a process of its own (apart.h)
 std::function<bool()> GetCancelQuestion();             // for threads that help this one; may be empty
+
+// For a call that may take long and can't ask, as of a library or a disk. After Cancel it is left behind: it must own all
+// that it uses. False then.
+bool CallOrLeave(const std::function<void()>& call);

@@ -2,31 +2,12 @@
 
 #include "platform/system/cancel.h"
 #include "platform/system/files.h"
-#include "platform/system/threads.h"
 
 #include <atomic>
 #include <fcntl.h>
 #include <memory>
 #include <unistd.h>
 #include <vector>
-
-bool CallDisk(const std::function<void()>& call)
-{
-    constexpr uint32_t until_asked_again = 100; // milliseconds
-    const std::function<bool()> is_cancelled = GetCancelQuestion();
-    Thread helper;
-    if (!is_cancelled || !helper.Start(call)) {
-        call();
-        return true;
-    }
-    while (!helper.Wait(until_asked_again)) {
-        if (is_cancelled()) {
-            helper.Detach();
-            return false;
-        }
-    }
-    return true;
-}
 
 bool StartFlush(std::wstring_view path)
 {
@@ -55,7 +36,7 @@ bool AwaitFile(std::wstring_view path)
     if (!GetCancelQuestion())
         return true;
     const auto is_awaited = std::make_shared<std::atomic<bool>>(true);
-    const bool has_answered = CallDisk([name = NativePath(path), is_awaited] {
+    const bool has_answered = CallOrLeave([name = NativePath(path), is_awaited] {
         const int descriptor = open(name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
         if (descriptor < 0)
             return;

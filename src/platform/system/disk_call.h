@@ -6,10 +6,6 @@
 
 class FileReplacement;
 
-// Runs `call`. When the user cancels the work of this thread (platform/system/cancel.h), the call is left behind: it
-// must own all that it uses. False then.
-bool CallDisk(const std::function<void()>& call);
-
 // For work files, which a crash of the program must leave whole. Nobody waits for the disk: a crash of the machine may
 // bring the old file back.
 bool StartFlush(std::wstring_view path); // of what the system still holds of it

@@ -1,7 +1,6 @@
 #include "platform/system/files.h"
 
 #include "platform/system/cancel.h"
-#include "platform/system/disk_call.h"
 #include "platform/system/file_bytes.h"
 #include "platform/system/text.h"
 
@@ -195,7 +194,7 @@ template<class Result>
 static std::optional<Result> AskDisk(const std::function<std::optional<Result>()>& ask)
 {
     const auto result = std::make_shared<std::optional<Result>>();
-    return CallDisk([=] { *result = ask(); }) ? std::move(*result) : std::nullopt;
+    return CallOrLeave([=] { *result = ask(); }) ? std::move(*result) : std::nullopt;
 }
 
 std::optional<struct stat> GetFileStatus(std::wstring_view path)
@@ -319,7 +318,7 @@ bool FileReplacement::Do(const std::function<bool(File&)>& step)
         int error = 0;
     };
     const auto outcome = std::make_shared<Outcome>();
-    const bool has_answered = CallDisk([file = file_, step, outcome] {
+    const bool has_answered = CallOrLeave([file = file_, step, outcome] {
         const int earlier = std::exchange(write_error, 0);
         outcome->good = step(*file);
         outcome->error = std::exchange(write_error, earlier);

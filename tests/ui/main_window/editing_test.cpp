@@ -574,7 +574,6 @@ TEST_F(Commanding, KeysAreNoCommandsDuringADrag)
     EXPECT_NEAR(Layers()[0]->GetLeft(), 4, 0.05);
 }
 
-// The teeth of one comb cross all those of the other, which would take minutes.
 TEST_F(Commanding, AGroupAloneInItsFolderCanBeUnited)
 {
     Select({&AddRectangle(1, 1, 2, 1), &AddRectangle(2, 1, 2, 1)});
@@ -588,9 +587,10 @@ TEST_F(Commanding, AGroupAloneInItsFolderCanBeUnited)
     EXPECT_EQ(Selection().Objects().front()->CountSubpaths(true), 1);
 }
 
+// The teeth of one comb cross all those of the other, a million times.
 TEST_F(Commanding, AUnionThatTakesLongCanBeCancelled)
 {
-    constexpr int teeth = 3000;
+    constexpr int teeth = 1000;
     ObjectLinks combs;
     for (const bool upright : {false, true}) {
         auto comb = std::make_unique<CVX_VornObjectShape>();
@@ -609,5 +609,6 @@ TEST_F(Commanding, AUnionThatTakesLongCanBeCancelled)
     Command(command::Union);
     EXPECT_EQ(DescribeProject(), before);
     EXPECT_EQ(Selection().Objects().size(), 2u);
+    EXPECT_TRUE(window.IsCommandEnabled(command::Union));
     EXPECT_EQ(UndoName(), last_step);
 }

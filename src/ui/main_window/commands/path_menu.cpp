@@ -26,6 +26,14 @@ struct PathEdit {
         operation.AddObjects(window.TakeSelection());
     }
 
+    void Cancel(MainWindow& window) // before anything was changed
+    {
+        edit.Discard();
+        for (CVX_VornObject* source : operation.Sources())
+            window.GetSelection()->AddObject(source);
+        window.Notify(Change::Objects | Change::Selection);
+    }
+
     EditScope edit;
     Operation operation;
 };
@@ -54,14 +62,12 @@ void Combine(MainWindow& window)
     const auto compute = [&] {
         result = (path.operation.*combine)(FilledAreAreas | FlagIf(GetPreferences().auto_simplify, RefitCurves));
     };
-    const bool finished = window.WorkOnDocuments(compute, window);
-    CVX_VornObject* placed = finished ? path.operation.PutInPlace(std::move(result)) : nullptr;
-    if (placed)
+    if (!window.WorkOnDocuments(compute, window))
+        return path.Cancel(window);
+    if (CVX_VornObject* placed = path.operation.PutInPlace(std::move(result)))
         path.edit.Selection().AddObject(placed);
     else
         path.edit.Discard();
-    for (CVX_VornObject* source : finished ? ObjectLinks() : path.operation.Sources())
-        window.GetSelection()->AddObject(source);
 }
 
 constexpr auto OnPathUnion = Combine<&CVX_VornObjectUtilsBoolOp::Union, text::Union>;
@@ -139,12 +145,8 @@ void OnStrokeToPath(MainWindow& window)
         return;
     PathEdit<CVX_VornObjectUtilsBase> path(window, text::ClosePath);
     StrokeAreas areas;
-    if (!window.WorkOnDocuments([&] { areas = FindStrokeAreas(path.operation.Sources()); }, window)) {
-        path.edit.Discard();
-        for (CVX_VornObject* source : path.operation.Sources())
-            window.GetSelection()->AddObject(source);
-        return;
-    }
+    if (!window.WorkOnDocuments([&] { areas = FindStrokeAreas(path.operation.Sources()); }, window))
+        return path.Cancel(window);
     for (CVX_VornObject* source : path.operation.Sources()) {
         const CVX_VornObject* parent = source->GetParent();
         ConvertStrokeToPath(*source, areas);
