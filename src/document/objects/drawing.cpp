@@ -180,10 +180,12 @@ void SetSource(cairo_t* cairo, const CVX_VornColor& color, double opacity, bool 
     const double green = (packed >> 8 & 255) / 255.0;
     const double blue = (packed >> 16 & 255) / 255.0;
     opacity *= color.opacity;
-    if (as_mask)
-        cairo_set_source_rgba(cairo, 0, 0, 0, opacity * GetBrightness(red, green, blue));
-    else
-        cairo_set_source_rgba(cairo, red, green, blue, opacity);
+    if (!as_mask)
+        return cairo_set_source_rgba(cairo, red, green, blue, opacity);
+    const double brightness = GetBrightness(red, green, blue);
+    const bool hides = opacity > 0.99 && brightness < 0.99; // what is bright below it
+    cairo_set_operator(cairo, hides ? CAIRO_OPERATOR_SOURCE : CAIRO_OPERATOR_OVER);
+    cairo_set_source_rgba(cairo, 0, 0, 0, opacity * brightness);
 }
 
 void PaintPicture(cairo_t* cairo, const CVX_GraphicsContext& picture, cairo_extend_t extend, double opacity,

@@ -181,6 +181,16 @@ TEST_F(ObjectDrawing, TheLastChildClipsOrMasks)
     Draw(group, DrawStrokes | DrawFills);
     EXPECT_NEAR(Brightness(8, 8), 255 * (1 - 0.7152), 1);
 
+    CVX_VornObjectGroup masked; // black hides what white would show
+    Add(masked, MakeSquare(0, 0, 1, Green));
+    auto& mask = Add<CVX_VornObjectGroup>(masked);
+    Add(mask, MakeSquare(0, 0, 1, White));
+    Add(mask, MakeSquare(0, 0, 0.5, Black));
+    masked.SetClipMode(ClipMode::Mask);
+    Draw(masked, DrawStrokes | DrawFills);
+    EXPECT_EQ(ColorAt(24, 24), White);
+    EXPECT_EQ(ColorAt(72, 72), Green);
+
     group.SetClipMode(ClipMode::Path);
     last.SetFillRule(FillRule::Winding); // both contours run the same way
     Draw(group, DrawStrokes | DrawFills);
