@@ -3,6 +3,7 @@
 #include "cutting/jobs/tiling.h"
 #include "document/effects/dash.h"
 #include "document/effects/object_utils.h"
+#include "document/objects/object_tree.h"
 #include "document/style/pen.h"
 #include "foundation/file_path.h"
 #include "operations/crop.h"
@@ -25,15 +26,7 @@ void ForEachExportedPath(CVX_VornObject& shape, const std::optional<Bounds>& til
 
 std::vector<const CVX_VornSubpath*> GetExportedContours(const CVX_VornPathList& path, const CVX_VornObject& shape)
 {
-    const bool outer_only = IsBlackout(ValueOf(shape, &CVX_VornObject::GetStyle));
-    if (outer_only)
-        path.ClassifyNesting();
-    std::vector<const CVX_VornSubpath*> contours;
-    for (const auto& contour : path.Subpaths()) {
-        if (!outer_only || contour->nestingRole != NestingRole::Inner)
-            contours.push_back(contour.get());
-    }
-    return contours;
+    return GetShownContours(shape, path, IsBlackout(ValueOf(shape, &CVX_VornObject::GetStyle)));
 }
 
 FillType GetExportedFillType(const CVX_VornObject& shape)
