@@ -1,6 +1,7 @@
 #include "ui/file_dialogs/part_choice_dialog.h"
 
 #include "formats/import/import_formats.h"
+#include "platform/system/cancel.h"
 #include "resources/dialogs/files_and_preferences.h"
 #include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
@@ -81,16 +82,14 @@ private:
     std::vector<ObjectPtr> Read(const std::vector<int>& rows)
     {
         std::vector<ObjectPtr> objects;
-        RunWorker({.parent = *this, .can_cancel = true}, [&](CVX_ProgressHUD& window) {
-            for (size_t index = 0; index < rows.size() && !window.WasCancelled(); index++) {
+        const bool finished = RunWorker({.parent = *this, .can_cancel = true}, [&] {
+            for (size_t index = 0; index < rows.size() && !IsCancelled(); index++) {
                 ImportedDrawing drawing = format_.read(file_, rows[index]);
                 objects.push_back(std::move(drawing.object));
                 left_out_ |= drawing.left_out;
             }
-            if (window.WasCancelled())
-                objects.clear();
         });
-        return objects;
+        return finished ? std::move(objects) : std::vector<ObjectPtr>();
     }
 
     void Preview() override

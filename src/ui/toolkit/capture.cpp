@@ -1,6 +1,7 @@
 #include "ui/toolkit/capture.h"
 
 #include "platform/capture/scanner.h"
+#include "platform/system/cancel.h"
 #include "resources/dialogs/toolkit.h"
 #include "resources/texts.h"
 #include "ui/toolkit/controls/drop_list.h"
@@ -128,7 +129,7 @@ std::optional<ScannedPicture> AcquireScan(CVX_Window owner)
     RunWorker({.marquee = false, .parent = owner, .can_cancel = true}, [&](CVX_ProgressHUD& window) {
         request.progress = [&](double done) {
             window.SetPos(static_cast<int>(100 * done));
-            return !window.WasCancelled();
+            return !IsCancelled();
         };
         result = scanners[dialog.scanner].scan(request);
     });
