@@ -196,6 +196,12 @@ void Compose(std::wstring_view unfinished, int caret)
 
 // ---- Commands and answers ----
 
+HeadlessPlatform::~HeadlessPlatform()
+{
+    ClosePlatform();
+    GetPresetAnswers() = {};
+}
+
 void Choose(HWND window, int command)
 {
     PostMessageW(window, WM_COMMAND, static_cast<WPARAM>(command));

@@ -15,7 +15,7 @@
 // Opens and closes the platform round a test.
 struct HeadlessPlatform {
     HeadlessPlatform() { OpenPlatform(true); }
-    ~HeadlessPlatform() { ClosePlatform(); }
+    ~HeadlessPlatform(); // forgets answers that nobody has asked for
     HeadlessPlatform(const HeadlessPlatform&) = delete;
     HeadlessPlatform& operator=(const HeadlessPlatform&) = delete;
 };
