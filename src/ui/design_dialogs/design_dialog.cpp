@@ -36,12 +36,7 @@ void KeepPlace(DialogId dialog, POINT place)
 DesignDialog::DesignDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id)
     : workspace_(workspace), canvas_preview_(workspace.GetMatUI()), template_id_(template_id)
 {
-    constexpr int soon_done = 3000;
     workspace.NotifyTools();
-    int points = 0;
-    for (const CVX_VornObject* object : workspace.GetSelection() ? workspace.GetSelection()->Objects() : ObjectLinks())
-        points += object->CountPoints(true);
-    is_quick_ = points < soon_done;
 }
 
 int DesignDialog::Run(CVX_Window owner)
@@ -140,18 +135,12 @@ void DesignDialog::UpdatePreview()
     Preview();
 }
 
-// The window that tells of the work would take the mouse from a slider that is being dragged.
 bool DesignDialog::Compute(const std::function<void()>& work)
 {
-    constexpr uint64_t felt = 200;
-    constexpr int some_patience = 300, more_patience = 1000;
-    const uint64_t start = GetTickCount64();
-    ProgressOptions options{.can_cancel = true, .unnoticed = is_quick_ ? more_patience : some_patience};
+    ProgressOptions options{.can_cancel = true};
     if (makes_way_)
         options.on_interrupted = [this] { RequestPreview(); };
-    const bool finished = workspace_.WorkOnDocuments(work, *this, options);
-    is_quick_ = GetTickCount64() - start < felt;
-    return finished;
+    return workspace_.WorkOnDocuments(work, *this, options);
 }
 
 EditScope& DesignDialog::Edit(TextId name_id, Record record)

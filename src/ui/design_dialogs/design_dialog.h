@@ -74,6 +74,5 @@ private:
     POINT first_place_;
     std::optional<EditScope> edit_;
     bool makes_way_ = false; // to what the user does: nobody asked for this preview
-    bool is_quick_;          // there is little selected, or the last time was too short to be felt
     Timer preview_timer_{*this, [this] { OnPreviewDue(); }};
 };
