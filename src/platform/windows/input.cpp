@@ -299,10 +299,13 @@ HWND KeyTarget(const InputEvent& event)
     return TakesInput(target) ? target : nullptr;
 }
 
-// Who presses Enter twice, or holds it, means the dialog that has just closed, not the text on the mat.
+// Who presses Enter twice, or holds it, means the dialog that has just closed, not the text on the mat. And what still
+// went to a dialog that closed by itself isn't for the next one.
 bool IsForEndedDialog(const InputEvent& event)
 {
     const Window* top = FindWindowOf(event.window);
+    if (event.key == VK_RETURN && event.window && !top)
+        return true;
     if (!input.dialog_ended || event.key != VK_RETURN || !top || top->owner ||
         (input.ready_since && event.time >= input.ready_since + time_to_see)) {
         input.dialog_ended = false;

@@ -95,6 +95,14 @@ TEST_F(Windows, TakeNoEnterThatWasMeantForTheDialogBefore)
     }
     Type(L"a"); // who goes on working means what they see
     EXPECT_EQ(press_after(0), "K\r");
+
+    const HWND gone = CreateWindowExW(0, L"Record", L"", WS_POPUP | WS_VISIBLE, 500, 100, 50, 50);
+    RunMessages();
+    QueueInput({.kind = InputEvent::Kind::KeyDown, .window = gone, .key = VK_RETURN, .text = L"\r"});
+    DestroyWindow(gone);
+    record.clear();
+    RunMessages();
+    EXPECT_EQ(record.find('K'), std::string::npos) << record;
 }
 
 TEST_F(Windows, GetWhatWasDoneBeforeAModalOneWasSeenWhenThatHasGone)
