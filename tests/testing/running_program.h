@@ -5,6 +5,7 @@
 #include "app/wiring.h"
 #include "document/style/default_style.h"
 #include "document/text/glyph_attributes.h"
+#include "foundation/language.h"
 #include "foundation/settings/preferences.h"
 #include "platform/windows/testing.h"
 #include "ui/canvas/control_mat.h"
@@ -63,6 +64,7 @@ private:
             WireLayers();
             application.OnAppInit();
             GetPreferences().SetDefaults();
+            LoadLanguageModule(GetPreferences().language_code = L"EN"); // a test before may have kept another
             GetPreferences().shapes_window_shown = false;
             CVX_VornRecentEntries().Save();
             CurrentGlyphAttributes = {};
