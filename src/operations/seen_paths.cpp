@@ -10,11 +10,6 @@
 
 namespace {
 
-bool Clips(const CVX_VornObject& object)
-{
-    return object.IsContainer() && object.GetClipMode() != ClipMode::None && !object.Children().empty();
-}
-
 bool IsBlack(const CVX_VornObject& object)
 {
     const auto color = ValueOf(object, &CVX_VornObject::GetFillColor);
@@ -183,31 +178,23 @@ bool IsPrintedOnly(const CVX_VornObject& object)
            (object.GetType() == CVX_VornObjectType::Image || object.CountPoints(true) > 0);
 }
 
-// What a container shows, without the child that clips or masks the others
-ObjectLinks GetMembers(const CVX_VornObject& object)
-{
-    ObjectLinks members = ChildrenOf(object);
-    if (Clips(object))
-        members.pop_back();
-    return members;
-}
-
 bool HasPrintedOnly(const CVX_VornObject& object)
 {
     if (!object.HasChildGeometry())
         return IsPrintedOnly(object);
-    return std::ranges::any_of(GetMembers(object),
-                               [](const CVX_VornObject* member) { return HasPrintedOnly(*member); });
+    return std::ranges::any_of(GetMembers(object), [](const ObjectPtr& member) { return HasPrintedOnly(*member); });
 }
 
 // Removes all others, but for what covers them.
 void KeepPrintedOnly(CVX_VornObject& object)
 {
-    for (CVX_VornObject* member : GetMembers(object)) {
-        if (!HasPrintedOnly(*member))
-            object.RemoveChild(member);
-        else if (member->HasChildGeometry())
-            KeepPrintedOnly(*member);
+    for (CVX_VornObject* child : ChildrenOf(object)) {
+        if (child == GetClip(object))
+            continue;
+        if (!HasPrintedOnly(*child))
+            object.RemoveChild(child);
+        else if (child->HasChildGeometry())
+            KeepPrintedOnly(*child);
     }
 }
 
@@ -215,10 +202,10 @@ void KeepPrintedOnly(CVX_VornObject& object)
 void AppendParts(CVX_VornObject& group, ObjectLinks& out, std::vector<ObjectPtr>& owned)
 {
     ObjectLinks members, shapes;
-    for (CVX_VornObject* member : GetMembers(group))
+    for (const ObjectPtr& member : GetMembers(group))
         member->CollectCuttable(members);
     for (CVX_VornObject* member : members) {
-        if (Clips(*member))
+        if (GetClip(*member))
             AppendParts(*member, shapes, owned);
         else
             shapes.push_back(member);

@@ -21,6 +21,17 @@ ObjectLinks ChildrenOf(const CVX_VornObject& object)
     return children;
 }
 
+CVX_VornObject* GetClip(const CVX_VornObject& group)
+{
+    const bool clips = group.IsContainer() && group.GetClipMode() != ClipMode::None && !group.Children().empty();
+    return clips ? group.Children().back().get() : nullptr;
+}
+
+std::span<const ObjectPtr> GetMembers(const CVX_VornObject& container)
+{
+    return std::span(container.Children()).first(container.Children().size() - (GetClip(container) ? 1 : 0));
+}
+
 CVX_VornObject* GetTopLevelObject(CVX_VornObject* object)
 {
     while (object->GetParent() && object->GetParent()->GetType() != CVX_VornObjectType::Root)
@@ -79,12 +90,10 @@ LookPart FindLookPart(std::wstring_view name)
 
 bool IsPicture(const CVX_VornObject& object)
 {
-    const auto& children = object.Children();
-    const ptrdiff_t covers = object.GetClipMode() != ClipMode::None;
-    if (std::ssize(children) <= covers)
+    const std::span<const ObjectPtr> members = GetMembers(object);
+    if (members.empty())
         return object.GetType() == CVX_VornObjectType::Image;
-    return std::all_of(children.begin(), children.end() - covers,
-                       [](const ObjectPtr& child) { return IsPicture(*child); });
+    return std::ranges::all_of(members, [](const ObjectPtr& member) { return IsPicture(*member); });
 }
 
 ObjectPtr MakeWhiteArea(LookPart part, const Bounds& box, double opacity)
@@ -114,9 +123,8 @@ void SetGroupOpacity(CVX_VornObject& group, double opacity, const Bounds& area)
 static void Fade(CVX_VornObject& object, double opacity)
 {
     if (object.IsContainer()) {
-        const size_t cover = object.GetClipMode() == ClipMode::None ? 0 : 1;
-        for (size_t i = 0; i + cover < object.Children().size(); ++i)
-            Fade(*object.Children()[i], opacity);
+        for (const ObjectPtr& member : GetMembers(object))
+            Fade(*member, opacity);
         return;
     }
     MultiplyOpacity(object, opacity);

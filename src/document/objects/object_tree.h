@@ -3,8 +3,14 @@
 
 #include "document/objects/object.h"
 
+#include <span>
+
 CVX_VornObject* FindObjectById(CVX_VornObject& object, int32_t id); // the object itself, or what lies below it
 ObjectLinks ChildrenOf(const CVX_VornObject& object);               // for walks that change the list
+
+// What clips or masks the others of a group, and is none of them: its last child. Null: nothing does.
+CVX_VornObject* GetClip(const CVX_VornObject& group);
+std::span<const ObjectPtr> GetMembers(const CVX_VornObject& container); // its children without that one
 
 // The object itself, or what it lies in directly below the root.
 CVX_VornObject* GetTopLevelObject(CVX_VornObject* object);
