@@ -182,27 +182,6 @@ bool HasWindingRule(const CVX_VornObject& object)
     return rule == FillRule::Winding;
 }
 
-// Contours that overlap count once. Those inside others are holes, whichever way they turn, and so are those that reach
-// across others which turn the other way.
-Paths UniteContours(CVX_VornObject& object, CVX_ClipParams params, const Paths& all)
-{
-    if (all.size() < 2 || HasWindingRule(object))
-        return Simplify(all);
-    params.SkipInnerSubpaths = true;
-    Paths outer = ObjectToPolygons(object, params).closed, inner;
-    auto next = outer.begin();
-    for (const ClipperLib::Path& polygon : all) {
-        if (next != outer.end() && polygon == *next)
-            ++next;
-        else
-            inner.push_back(polygon);
-    }
-    const auto backward = std::ranges::partition(outer, Orientation);
-    Append(Simplify({backward.begin(), backward.end()}, pftNonZero), inner);
-    outer.erase(backward.begin(), backward.end());
-    return ClipPolygons(ctXor, {Simplify(outer, pftNonZero), {}}, inner).closed;
-}
-
 } // namespace
 
 double GetFlatteningStep(const CVX_VornSubpath& contour, double usual)
@@ -232,9 +211,10 @@ Polygons FlattenOutlines(CVX_VornObject& object, const CVX_ClipParams& params)
     return ContoursToPolygons(GetShownContours(object, path, params.SkipInnerSubpaths));
 }
 
-Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params)
+static Polygons ContoursToArea(const CVX_VornObject& object, const std::vector<const CVX_VornSubpath*>& contours,
+                               const CVX_ClipParams& params)
 {
-    Polygons polygons = FlattenOutlines(object, params);
+    Polygons polygons = ContoursToPolygons(contours);
     if (params.CloseFilled && object.HasFill()) {
         const auto flat = std::ranges::partition(
             polygons.open, [](const ClipperLib::Path& line) { return std::abs(Area(line)) > CLIP_SCALE * CLIP_SCALE; });
@@ -244,6 +224,12 @@ Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params)
     if (HasWindingRule(object))
         polygons.closed = Simplify(polygons.closed, pftNonZero);
     return polygons;
+}
+
+Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params)
+{
+    const CVX_VornPathList& path = object.GetEffectPathList(params.PathListFlags);
+    return ContoursToArea(object, GetShownContours(object, path, params.SkipInnerSubpaths), params);
 }
 
 Polygons CloseNearlyClosed(Polygons polygons, bool is_filled)
@@ -330,6 +316,28 @@ Polygons ClipPolygons(ClipType type, const Polygons& polygons, const Paths& clip
     return result;
 }
 
+// Contours that overlap count once. Those inside others are holes, whichever way they turn, and so are those that reach
+// across others which turn the other way.
+static Polygons UniteContours(CVX_VornObject& object, const CVX_ClipParams& params)
+{
+    const CVX_VornPathList& path = object.GetEffectPathList(params.PathListFlags);
+    std::vector<const CVX_VornSubpath*> contours = GetShownContours(object, path, params.SkipInnerSubpaths);
+    if (contours.size() > 1)
+        path.ClassifyNesting();
+    const auto inner = std::ranges::stable_partition(
+        contours, [](const CVX_VornSubpath* contour) { return contour->nestingRole != NestingRole::Inner; });
+    Polygons outer = ContoursToArea(object, {contours.begin(), inner.begin()}, params);
+    Polygons others = ContoursToArea(object, {inner.begin(), inner.end()}, params);
+    Append(std::exchange(outer.open, {}), others.open);
+    others = CloseNearlyClosed(std::move(others), object.HasFill());
+    if (outer.closed.size() + others.closed.size() < 2)
+        return {Simplify(outer.closed.empty() ? others.closed : outer.closed), others.open};
+    const auto backward = std::ranges::partition(outer.closed, Orientation);
+    Append(Simplify({backward.begin(), backward.end()}, pftNonZero), others.closed);
+    outer.closed.erase(backward.begin(), backward.end());
+    return {ClipPolygons(ctXor, {Simplify(outer.closed, pftNonZero), {}}, others.closed).closed, others.open};
+}
+
 Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams& params, bool unite_contours)
 {
     std::vector<Paths> areas;
@@ -337,8 +345,10 @@ Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams
     for (CVX_VornObject* object : objects) {
         if (IsCancelled())
             return {};
-        const Polygons polygons = CloseNearlyClosed(ObjectToPolygons(*object, params), object->HasFill());
-        areas.push_back(unite_contours ? UniteContours(*object, params, polygons.closed) : Simplify(polygons.closed));
+        const bool unites = unite_contours && !HasWindingRule(*object);
+        Polygons polygons = unites ? UniteContours(*object, params)
+                                   : CloseNearlyClosed(ObjectToPolygons(*object, params), object->HasFill());
+        areas.push_back(unites ? std::move(polygons.closed) : Simplify(polygons.closed));
         Append(polygons.open, lines);
     }
     const Paths united = UniteAreas(std::move(areas));
