@@ -1,6 +1,6 @@
 // How a lower layer calls a higher one: it declares a hook, and app/wiring.cpp fills it.
 //
-//     inline Hook<bool(HWND parent, CVX_VornColor& color)> PickColor{"PickColor"};
+//     inline Hook<bool(CVX_Window parent, CVX_VornColor& color)> PickColor{"PickColor"};
 #pragma once
 
 #include <functional>

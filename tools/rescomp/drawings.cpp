@@ -85,11 +85,4 @@ void AddDrawings(std::map<std::string, std::string>& module, const fs::path& res
         module[ResourceKey(L"GFXX", std::to_wstring(drawing.id))] = DrawAtFactor(drawing.file, 1, cache);
         module[ResourceKey(L"GFXX_FINE", std::to_wstring(drawing.id))] = DrawAtFactor(drawing.file, 2, cache);
     }
-    if (!fs::is_directory(resources / "data"))
-        return;
-    for (const auto& type : fs::directory_iterator(resources / "data")) {
-        for (const Drawing& data : ListDrawings(type.path()))
-            module[ResourceKey(FromUtf8(type.path().filename().string()), std::to_wstring(data.id))] =
-                ReadBytes(data.file);
-    }
 }

@@ -1,4 +1,4 @@
-// Icons, cursors, pictures and data files.
+// Icons, cursors and pictures.
 #pragma once
 
 #include "platform/system/rect.h"

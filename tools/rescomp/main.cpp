@@ -4,9 +4,8 @@
 //   rescomp language RESOURCES TEXTS OUTPUT      the same texts, menus and dialogs in another language
 //   rescomp names RESOURCES FOLDER               writes headers with the names that code uses
 //
-// RESOURCES holds text files (dialogs, menus, accelerators, strings, hot spots of cursors) in any folders; in icons/,
-// cursors/ and pictures/ files named "267-arrow-node.svg" or .png, of which only the number counts; and in data/TYPE/
-// files that are taken as they are.
+// RESOURCES holds text files (dialogs, menus, accelerators, strings, hot spots of cursors) in any folders; and in
+// icons/, cursors/ and pictures/ files named "267-arrow-node.svg" or .png, of which only the number counts.
 #include "dialog_layout.h"
 #include "drawings.h"
 #include "names.h"
@@ -55,8 +54,7 @@ Sources ReadSources(const fs::path& folder)
     std::set<fs::path> files; // sorted: errors come in the same order each time
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
         const fs::path inside = entry.path().lexically_relative(folder);
-        if (entry.path().extension() == ".txt" && *inside.begin() != "lang" && *inside.begin() != "data" &&
-            *inside.begin() != "folders")
+        if (entry.path().extension() == ".txt" && *inside.begin() != "lang" && *inside.begin() != "folders")
             files.insert(entry.path());
     }
     Sources sources;

@@ -1,3 +1,0 @@
-#include "ui/toolkit/cursors.h"
-
-#include "platform/system/resource.h"
