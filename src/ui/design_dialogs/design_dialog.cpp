@@ -87,7 +87,7 @@ bool DesignDialog::OnShowWindow(bool shown)
         const auto put = [this](POINT place) { SetPosition(place.x, place.y); };
         if (const std::optional<POINT> kept = FindKeptPlace(template_id_))
             put(*kept);
-        else if (workspace_.GetSelection() && !workspace_.GetSelection()->IsEmpty())
+        else if (GetParentWindow() == workspace_ && workspace_.GetSelection() && !workspace_.GetSelection()->IsEmpty())
             put(FindPlaceBesideSelection());
         const CVX_Rect own = GetScreenRect(), work = GetWorkArea(); // a screen may be gone
         first_place_ = {std::clamp(own.left, work.left, std::max(work.right - own.Width(), work.left)),

@@ -140,6 +140,7 @@ private:
         entry.UnloadContent();
         if (const std::unique_ptr<CVX_Image> image = picture.CreateImage())
             preview_.SetImage(*image);
+        FocusItem(IDCANCEL);
     }
 
     void ShowInstructions()
