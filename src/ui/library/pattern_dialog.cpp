@@ -146,7 +146,7 @@ void FillSelectionWithPattern(CVX_VornWorkspaceUI& workspace, const CVX_VornFile
     if (!pattern)
         return;
     workspace.NotifyTools();
-    if (EditScope edit{workspace, text::Fill}) {
+    if (EditScope edit{workspace, text::Fill, Record::Items}) {
         edit.Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::Fill);
         ApplyPattern(edit, *pattern);
     }

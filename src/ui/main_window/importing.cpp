@@ -85,7 +85,7 @@ bool MainWindow::AddTaskResult(const CVX_FilePath& file, const std::function<Imp
 bool MainWindow::AddDrawing(const CVX_FilePath& file, ImportedDrawing result,
                             const std::function<void(EditScope&)>& in_its_step)
 {
-    EditScope edit{*this, text::AddShape};
+    EditScope edit{*this, text::AddShape, Record::Items};
     CVX_VornObject* added = AddObject(std::move(result.object), AddFlag::InView | AddFlag::NoUndo | AddFlag::NoRedraw);
     if (!added) {
         edit.Discard();

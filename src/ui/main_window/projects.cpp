@@ -277,7 +277,7 @@ bool MainWindow::OpenLibraryProject(const CVX_FilePath& file, bool into_current)
     CVX_VornProject& project = *GetCurrentProject();
     CVX_VornPage& shown = *GetCurrentPage();
     const size_t old_count = project.Pages().size();
-    EditScope edit{*this, text::Import};
+    EditScope edit{*this, text::Import, Record::Items};
 
     CVX_VornVtelReader reader;
     bool read = false;

@@ -310,7 +310,7 @@ private:
 
     void Edit(TextId name, Property property, const std::function<void(EditScope&)>& change)
     {
-        if (EditScope edit{workspace_, name}) {
+        if (EditScope edit{workspace_, name, Record::Items}) {
             edit.Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), property);
             change(edit);
         }

@@ -173,7 +173,7 @@ private:
         case item::RegMarks: preferences.show_reg_marks = IsChecked(id); break;
         case item::ShowPageColor: preferences.show_page_color = IsChecked(id); break;
         case item::PageColor:
-            if (EditScope edit{workspace_, text::PageProperties}) {
+            if (EditScope edit{workspace_, text::PageProperties, Record::Items}) {
                 edit.Action()->AddItem(std::make_unique<CVX_UndoActionItem_Vorn_EditPage>(*page));
                 page->SetColor(page_color_.GetColor());
                 edit.MarkChanged();

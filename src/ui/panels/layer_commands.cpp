@@ -79,7 +79,7 @@ private:
     bool ControlsToData() override
     {
         constexpr size_t longest_name = 511;
-        EditScope edit{workspace_, text::LayerProperties};
+        EditScope edit{workspace_, text::LayerProperties, Record::Items};
         if (!edit)
             return false;
         const bool single = objects_.size() == 1;
@@ -130,7 +130,7 @@ void ChangeAllLayers(CVX_VornWorkspaceUI& workspace, TextId name, const std::fun
 
 void AddLayerFolder(CVX_VornWorkspaceUI& workspace)
 {
-    if (EditScope edit{workspace, text::AddLayerFolder}) {
+    if (EditScope edit{workspace, text::AddLayerFolder, Record::Items}) {
         ObjectPtr folder = std::make_unique<CVX_VornObjectGroupFolder>();
         folder->name = ProgramText(text::Folder).c_str();
         edit.Page().AddObject(std::move(folder), false, edit.Undo());
@@ -139,7 +139,7 @@ void AddLayerFolder(CVX_VornWorkspaceUI& workspace)
 
 void DuplicateLayer(CVX_VornWorkspaceUI& workspace)
 {
-    if (EditScope edit{workspace, text::DuplicateLayer}) {
+    if (EditScope edit{workspace, text::DuplicateLayer, Record::Items}) {
         edit.Page().DuplicateObject(nullptr, edit.Undo());
         edit.MarkChanged();
     }
@@ -147,7 +147,7 @@ void DuplicateLayer(CVX_VornWorkspaceUI& workspace)
 
 void RemoveEmptyLayers(CVX_VornWorkspaceUI& workspace)
 {
-    EditScope edit{workspace, text::RemoveEmptyLayers};
+    EditScope edit{workspace, text::RemoveEmptyLayers, Record::Items};
     if (!edit)
         return;
     ObjectLinks folders;
@@ -170,7 +170,7 @@ void ShowLayerProperties(CVX_VornWorkspaceUI& workspace, CVX_VornObject* object)
 void ChangeLabels(CVX_VornWorkspaceUI& workspace, TextId name, const ObjectLinks& objects,
                   const std::function<void(CVX_VornObject&)>& change)
 {
-    EditScope edit{workspace, name};
+    EditScope edit{workspace, name, Record::Items};
     if (!edit)
         return;
     for (CVX_VornObject* object : objects) {

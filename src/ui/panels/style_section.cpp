@@ -196,7 +196,7 @@ private:
 
     void EditShadow(TextId name, const SelectionChange& change)
     {
-        if (EditScope edit{workspace_, name}) {
+        if (EditScope edit{workspace_, name, Record::Items}) {
             edit.Selection().AddAppearanceUndoItems(*edit.Undo());
             edit.ComputeChange([&] {
                 change(edit.Selection());
@@ -209,7 +209,7 @@ private:
 
     void Edit(TextId name, std::initializer_list<Property> properties, const SelectionChange& change)
     {
-        if (EditScope edit{workspace_, name}) {
+        if (EditScope edit{workspace_, name, Record::Items}) {
             for (const Property property : properties)
                 edit.Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), property);
             change(edit.Selection());

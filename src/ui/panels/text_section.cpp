@@ -172,7 +172,7 @@ private:
     {
         if (!workspace_.GetSelection() || !workspace_.GetSelection()->IsAllText())
             return false;
-        EditScope edit{workspace_, name};
+        EditScope edit{workspace_, name, Record::Items};
         change(edit.Selection(), edit.Undo());
         if (edit.HasChanges())
             edit.Selection().RebuildEffects();

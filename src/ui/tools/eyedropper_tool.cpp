@@ -86,7 +86,7 @@ private:
             return;
         const ObjectPtr source = found->Clone(); // it may be among the selected ones
         const DropperSample sample = GetPreferences().dropper_sample;
-        EditScope edit(Workspace(), text::FillStroke);
+        EditScope edit(Workspace(), text::FillStroke, Record::Items);
         if (sample != DropperSample::Stroke)
             TakeFillFromObject(*source, edit);
         if (sample == DropperSample::Stroke || (sample == DropperSample::StrokeAndFill && found != &seen_))

@@ -79,7 +79,7 @@ private:
     {
         if (!HasLength() || Selection().IsEmpty())
             return;
-        EditScope edit(Workspace(), text::Fill);
+        EditScope edit(Workspace(), text::Fill, Record::Items);
         Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::Fill);
         for (CVX_VornObject* object : Selection().Objects())
             object->SetGradientGeometry(Drag().start.x, Drag().start.y, Drag().current.x, Drag().current.y);

@@ -155,7 +155,7 @@ public:
             if (CVX_VornSubpath* contour = GetFloatingContour())
                 EditPath([&] { contour->SetNodeMode(*contour->activeNode, mode); });
         } else if (!Selection().nodes.IsEmpty()) { // chosen with the node tool, while Ctrl is held
-            EditScope edit(Workspace(), text::DrawPath);
+            EditScope edit(Workspace(), text::DrawPath, Record::Items);
             RecordPath(edit);
             if (Selection().nodes.ConvertSelectedNodes(mode) > 0)
                 edit.MarkChanged();
@@ -267,7 +267,7 @@ private:
     template<class Change>
     void EditPath(Change change)
     {
-        EditScope edit(Workspace(), text::DrawPath);
+        EditScope edit(Workspace(), text::DrawPath, Record::Items);
         CVX_VornObject& path = *PenPath();
         RecordPath(edit);
         change();
@@ -381,7 +381,7 @@ private:
         const Point place = closing_ ? hit.node->Position() / K : at;
         MoveFloatingEnd(contour, place * K);
         BeginPenDrag(closing_ ? place : canvas_.GetHotDocumentPos());
-        RecordPath(Drag().edit.emplace(Workspace(), text::DrawPath));
+        RecordPath(Drag().edit.emplace(Workspace(), text::DrawPath, Record::Items));
     }
 
     void BeginPenDrag(Point at)
@@ -471,7 +471,7 @@ private:
 
     CVX_VornPathPoint& StartPath(Point at)
     {
-        EditScope& edit = Drag().edit.emplace(Workspace(), text::DrawPath);
+        EditScope& edit = Drag().edit.emplace(Workspace(), text::DrawPath, Record::Items);
         auto shape = std::make_unique<CVX_VornObjectShape>();
         shape->name = L"<path>";
         GetDefaultStyle().ApplyStroke(*shape);

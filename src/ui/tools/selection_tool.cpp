@@ -299,7 +299,7 @@ private:
         CVX_VornObjectList copies;
         copies.CopySelection(&Selection());
         PutBack();
-        EditScope edit(Workspace(), text::Paste);
+        EditScope edit(Workspace(), text::Paste, Record::Items);
         copies.PasteToPage(Page(), false, edit.Undo(), &Workspace().GetFontLibrary());
         edit.CommitWithoutRedraw();
         canvas_.RedrawArea(GetSelectionInk(Selection()));

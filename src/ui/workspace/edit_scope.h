@@ -24,12 +24,12 @@ enum class Record {
 // When it ends and an object has changed meanwhile, the step is committed, the mat redrawn and the panels refreshed.
 // What has come back to where it was makes no step. A drag or a dialog may keep one for as long as it runs.
 //
-//     if (EditScope edit{workspace, 579, Record::Page})
+//     if (EditScope edit{workspace, text::Group, Record::Page})
 //         edit.Page().GroupSelection();
 class EditScope {
 public:
-    EditScope(CVX_VornWorkspaceUI& workspace, TextId name_id, Record record = Record::Items);
-    EditScope(CVX_VornWorkspaceUI& workspace, std::wstring_view name, Record record = Record::Items);
+    EditScope(CVX_VornWorkspaceUI& workspace, TextId name_id, Record record);
+    EditScope(CVX_VornWorkspaceUI& workspace, std::wstring_view name, Record record);
     ~EditScope();
     EditScope(const EditScope&) = delete;
     EditScope& operator=(const EditScope&) = delete;

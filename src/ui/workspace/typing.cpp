@@ -117,7 +117,7 @@ std::wstring CVX_VornWorkspaceUI::AddGlyphs(std::wstring_view characters, CVX_Vo
         return lacking;
     AddFileFontToList(CurrentGlyphAttributes.font);
 
-    EditScope edit{*this, text::AddText};
+    EditScope edit{*this, text::AddText, Record::Items};
     CVX_VornObjectGroupText* text = page->selection.GetSingleText();
     if (text)
         RedrawArea(GetInkBounds(*text));
@@ -165,7 +165,7 @@ void CVX_VornWorkspaceUI::PasteText(std::wstring_view text)
 bool CVX_VornWorkspaceUI::DeleteTextGlyphs(bool backward)
 {
     using Delete = CVX_VornObjectGroupText::Delete;
-    EditScope edit{*this, text::DeleteText};
+    EditScope edit{*this, text::DeleteText, Record::Items};
     if (!edit)
         return false;
     CVX_VornObjectGroupText* text = edit.Selection().GetSingleText();
@@ -196,7 +196,7 @@ void CVX_VornWorkspaceUI::SetTextFont(const CVX_VornFont& chosen)
     const CVX_VornFont font = chosen; // it may be an entry of a list that changes now
     const bool has_texts = GetSelection() && GetSelection()->IsAllText();
     if (has_texts) {
-        EditScope edit{*this, text::SelectFont};
+        EditScope edit{*this, text::SelectFont, Record::Items};
         if (edit.Selection().SetTextFont(font, &GetFontLibrary(), ChangesWholeTexts(GetToolType()), edit.Undo()) > 0)
             edit.Selection().RebuildEffects();
         RefreshFontLists();
@@ -209,7 +209,7 @@ void CVX_VornWorkspaceUI::SetTextSize(double size)
 {
     if (!(size > 0))
         return;
-    if (EditScope edit{*this, text::FontSize}) {
+    if (EditScope edit{*this, text::FontSize, Record::Items}) {
         if (edit.Selection().SetTextSize(size, ChangesWholeTexts(GetToolType()), edit.Undo()) > 0)
             edit.Selection().RebuildEffects();
     }

@@ -117,7 +117,7 @@ void CVX_VornWorkspaceUI::UpdateTextObjects()
 // A text keeps its look while it is edited, also when it is empty. Then it goes with the step that emptied it.
 void CVX_VornWorkspaceUI::RemoveEmptyTexts()
 {
-    EditScope edit{*this, text::DeleteText};
+    EditScope edit{*this, text::DeleteText, Record::Items};
     if (!edit || !edit.Selection().DeleteEmptyTexts(edit.Page(), edit.Undo()))
         return;
     const CVX_UndoAction* last = HistoryOf(*GetCurrentProject()).GetUndoAction();
@@ -225,7 +225,7 @@ CVX_VornObject* CVX_VornWorkspaceUI::AddObject(ObjectPtr object, Flags<AddFlag> 
 
     std::optional<EditScope> edit;
     if (!flags.Has(AddFlag::NoUndo))
-        edit.emplace(*this, text::AddShape);
+        edit.emplace(*this, text::AddShape, Record::Items);
     CVX_VornObject* added = object.get();
     if (!page->AddObject(std::move(object), true, edit ? edit->Undo() : nullptr))
         return nullptr;
@@ -266,7 +266,7 @@ ObjectLinks CVX_VornWorkspaceUI::TakeSelection()
 
 bool CVX_VornWorkspaceUI::DeleteSelection()
 {
-    EditScope edit{*this, text::DeleteShape};
+    EditScope edit{*this, text::DeleteShape, Record::Items};
     if (edit)
         edit.Page().DeleteSelected(&GetFontLibrary(), edit.Undo());
     return static_cast<bool>(edit);

@@ -93,7 +93,7 @@ TEST_F(Canvas, UndoBringsThePagesColorBack)
 {
     GetPreferences().show_page_color = true;
     canvas.Redraw(RedrawFlag::Mat);
-    if (EditScope edit{window, L"Color"}) {
+    if (EditScope edit{window, L"Color", Record::Items}) {
         edit.Action()->AddItem(std::make_unique<CVX_UndoActionItem_Vorn_EditPage>(Page()));
         Page().SetColor(CVX_VornColor::FromColorRef(0x123456));
         edit.MarkChanged();

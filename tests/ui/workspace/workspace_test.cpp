@@ -16,7 +16,7 @@ TEST_F(Workspace, AnEditIsAStepOnlyWhenSomethingChanged)
     {
         EditScope outer{window, L"outer", Record::Transforms};
         outer.Selection().MoveRight(1);
-        EditScope{window, L"inner"};
+        EditScope{window, L"inner", Record::Items};
     }
     EXPECT_EQ(History().GetCount(), 2u);
     EXPECT_EQ(UndoName(), L"outer");
@@ -30,7 +30,7 @@ TEST_F(Workspace, AnEditIsAStepOnlyWhenSomethingChanged)
     }
     EXPECT_EQ(History().GetCount(), 2u);
 
-    EditScope late{window, text::MoveObject};
+    EditScope late{window, text::MoveObject, Record::Items};
     late.MarkChanged();
     NewProject();
     EXPECT_FALSE(late.Commit()) << "not into the history of another project";

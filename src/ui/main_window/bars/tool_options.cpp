@@ -250,14 +250,14 @@ void SetUpTextArch(Section& section)
     section.AddBox(SizeBox(Radius), get_radius, [&](double radius) {
         if (radius <= 0)
             return;
-        if (EditScope edit{workspace, text::ArchRadius})
+        if (EditScope edit{workspace, text::ArchRadius, Record::Items})
             edit.Selection().SetArchTextRadius(radius, edit.Undo());
         DefaultArchRadius = radius;
     });
 
     const auto get_angle = [&] { return FindArchText(workspace) ? FindArchText(workspace)->angle : 0; };
     section.AddBox({Angle, Shown::Number, 0, -360, 360, 15}, get_angle, [&](double angle) {
-        if (EditScope edit{workspace, text::ArchAngle})
+        if (EditScope edit{workspace, text::ArchAngle, Record::Items})
             edit.Selection().SetArchTextAngle(static_cast<int32_t>(std::fmod(angle, 3600)), edit.Undo());
     });
 
@@ -268,7 +268,7 @@ void SetUpTextArch(Section& section)
     };
     section.AddList(List, {text::Outside, text::Inside}, get_position, [&](double index) {
         DefaultArchPlacement = index == 0 ? ArchPlacement::Outside : ArchPlacement::Inside;
-        if (EditScope edit{workspace, text::ArchTextPosition})
+        if (EditScope edit{workspace, text::ArchTextPosition, Record::Items})
             edit.Selection().SetArchTextPosition(DefaultArchPlacement, edit.Undo());
     });
 }
@@ -281,7 +281,7 @@ void SetUpTextPath(Section& section)
         return workspace.GetSelection() ? workspace.GetSelection()->GetTextPathOffset() / InternalUnitsFactor : 0;
     };
     section.AddBox({Offset, Shown::Length, 3, 0, 99999, 0.25}, get, [&](double offset) {
-        EditScope edit{workspace, text::TextPathOffset};
+        EditScope edit{workspace, text::TextPathOffset, Record::Items};
         if (!edit || edit.Selection().SetTextPathOffset(offset * InternalUnitsFactor, edit.Undo()))
             return;
         edit.Discard();

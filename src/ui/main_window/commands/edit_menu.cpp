@@ -93,7 +93,7 @@ void OnCut(MainWindow& window)
         window.GetMatUI().BeginTextEditing();
         return;
     }
-    EditScope edit{window, text::CutToClipboard};
+    EditScope edit{window, text::CutToClipboard, Record::Items};
     edit.Page().DeleteSelected(&window.GetFontLibrary(), edit.Undo());
     window.RefreshFontLists();
 }
@@ -102,7 +102,7 @@ void PasteObjects(MainWindow& window, TextId name_id, bool with_offset)
 {
     window.NotifyTools();
     {
-        EditScope edit{window, name_id};
+        EditScope edit{window, name_id, Record::Items};
         window.copied_objects.PasteToPage(&edit.Page(), with_offset, edit.Undo(), &window.GetFontLibrary());
     }
     window.UpdateTextObjects();

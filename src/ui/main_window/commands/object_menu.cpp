@@ -80,7 +80,7 @@ template<Way way, bool to_end, TextId name_id>
 void Restack(MainWindow& window)
 {
     window.NotifyTools();
-    EditScope edit{window, name_id};
+    EditScope edit{window, name_id, Record::Items};
     const std::unordered_set<const CVX_VornObject*> at_end = FindThoseAtEnd(edit.Selection(), way);
     ObjectLinks objects = edit.Selection().Objects();
     if (at_end.size() == objects.size())
@@ -197,7 +197,7 @@ void OnReleaseClip(MainWindow& window)
 
 void OnRemoveEffects(MainWindow& window)
 {
-    EditScope edit{window, text::RemoveEffects};
+    EditScope edit{window, text::RemoveEffects, Record::Items};
     edit.Selection().AddAppearanceUndoItems(*edit.Undo());
     for (CVX_VornObject* object : edit.Selection().Objects())
         object->RemoveEffects(RemoveAllEffects);

@@ -18,7 +18,7 @@ void DeleteCurrentPage(MainWindow& window)
 {
     window.NotifyTools();
     window.GetMatUI().SetBlinkTimer(false);
-    EditScope edit{window, text::DeletePage};
+    EditScope edit{window, text::DeletePage, Record::Items};
     if (window.GetCurrentProject()->DeletePage(&edit.Page(), edit.Undo()))
         edit.MarkChanged();
     edit.Commit();
