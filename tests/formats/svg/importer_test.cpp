@@ -414,6 +414,9 @@ TEST(SvgImport, TextsArriveAsOutlines)
              {"<text x='0 20' dx='1' dy='0 5'>HHH</text>", "1.67,-7.29 31.37,5"},
              {"<text font-size='2em' letter-spacing='2'>HH</text>", "1.34,-14.58 24.74,0"},
              {"<text rotate='90'>H</text>", "0,0.67 7.29,5.35"},
+             {"<text style='font: bold 2em/1.5 DejaVu Sans Mono, serif' font-family='none'>i</text>",
+              "1.4,-16.26 11.38,0"},
+             {"<text font-weight='bold' font-size='2em'>i</text>", "1.4,-16.26 11.38,0"},
              {"<text>H<tspan display='none'>H</tspan><a>H</a><title>H</title></text>",
               "0.67,-7.29 5.35,0 | 6.69,-7.29 11.37,0"},
          })

@@ -111,9 +111,32 @@ void ReadFontStyle(Style& style, std::string_view text, const FindReference&)
     style.is_italic = text == "italic" || text.starts_with("oblique");
 }
 
+bool IsBold(std::string_view weight)
+{
+    return weight.starts_with("bold") || ParseFraction(weight).value_or(0) >= 600;
+}
+
 void ReadFontWeight(Style& style, std::string_view text, const FindReference&)
 {
-    style.is_bold = text.starts_with("bold") || ParseFraction(text).value_or(0) >= 600;
+    style.is_bold = IsBold(text);
+}
+
+// "italic bold 12px/1.5 Arial, serif": the size is the number with a unit.
+void ReadFont(Style& style, std::string_view text, const FindReference& find)
+{
+    bool is_bold = false, is_italic = false;
+    while (!text.empty()) {
+        const std::string_view word = text.substr(0, text.find(' ')), size = word.substr(0, word.find('/'));
+        text = Trim(text.substr(word.size()));
+        if (size.find_first_of(".0123456789") == 0 && size.find_last_of("0123456789") + 1 != size.size()) {
+            style.is_bold = is_bold;
+            style.is_italic = is_italic;
+            style.font_size = ParseLength(size);
+            return ReadFontFamily(style, text, find);
+        }
+        is_bold |= IsBold(word);
+        is_italic |= word == "italic" || word == "oblique";
+    }
 }
 
 void ReadLetterSpacing(Style& style, std::string_view text, const FindReference&)
@@ -143,6 +166,7 @@ constexpr Property Properties[] = {
     {"filter", ReadReference<&Style::filter>},
     {"flood-color", ReadValue<&Style::flood_color, ParseColor>},
     {"flood-opacity", ReadValue<&Style::flood_opacity, ParseFraction>},
+    {"font", ReadFont},
     {"font-family", ReadFontFamily},
     {"font-size", ReadValue<&Style::font_size, ParseLength>},
     {"font-style", ReadFontStyle},
