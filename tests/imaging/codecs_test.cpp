@@ -52,7 +52,7 @@ TEST(Png, CorrectsGammaAndReadsTheResolution)
     EXPECT_EQ(image.dpiX, 72);
     ASSERT_TRUE(load(1 / 2.2, 1, PNG_RESOLUTION_UNKNOWN));
     EXPECT_EQ(Pixel(image, 0, 0)[0], 128);
-    EXPECT_EQ(image.dpiY, 1);
+    EXPECT_EQ(image.dpiY, 72);
 }
 
 TEST(Png, AllocatesNothingForWhatATextChunkClaims)

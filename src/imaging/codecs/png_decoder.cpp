@@ -35,12 +35,11 @@ void ReadHeader(png_structp png, png_infop info, DecodedPng& image)
 
     png_uint_32 x = 0, y = 0;
     int unit = 0;
-    if (png_get_pHYs(png, info, &x, &y, &unit)) {
-        const double factor = unit == PNG_RESOLUTION_METER ? 0.0254 : 1;
+    if (png_get_pHYs(png, info, &x, &y, &unit) && unit == PNG_RESOLUTION_METER) { // else only the pixels' shape is told
         if (x != 0)
-            image.dpi_x = static_cast<int>(x * factor + 0.5);
+            image.dpi_x = static_cast<int>(x * 0.0254 + 0.5);
         if (y != 0)
-            image.dpi_y = static_cast<int>(y * factor + 0.5);
+            image.dpi_y = static_cast<int>(y * 0.0254 + 0.5);
     }
 }
 
