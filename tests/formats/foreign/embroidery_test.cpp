@@ -133,6 +133,10 @@ TEST_F(Embroidery, LongStitchesComeInPieces)
     EXPECT_EQ(exp(start + jump + jump + U8(99, 50, 5, 0)), "[0,0 5,0 304,-150 309,-150 309,-150]");
     EXPECT_EQ(exp(start + jump + jump + U8(20, 11, 5, 0)), "[0,0 5,0 225,-111 230,-111 230,-111]");
     EXPECT_EQ(exp(start + jump + jump + U8(20, -11, 5, 0)), "[0,0 5,0; 225,-89 230,-89 230,-89]");
+    const std::string short_jump = U8(0x80, 4, 24, 8);
+    EXPECT_EQ(exp(start + short_jump + short_jump + short_jump + U8(26, 10, 5, 0)),
+              "[0,0 5,0 103,-34 108,-34 108,-34]");
+    EXPECT_EQ(exp(start + short_jump + short_jump + U8(9, 3, 5, 0)), "[0,0 5,0; 62,-19 67,-19 67,-19]");
     EXPECT_EQ(exp(start + other + jump + U8(100, 50, 5, 0)), "[0,0 5,0; 235,-100 240,-100 240,-100]");
     EXPECT_EQ(exp(start + U8(0x80, 0x80, 0, 0) + jump + U8(100, 50, 5, 0)), "[0,0 5,0 | 205,-100 210,-100 210,-100]");
     EXPECT_EQ(exp(start + U8(0x80, 2, 100, 50)), "[0,0 5,0 105,-50 105,-50]");

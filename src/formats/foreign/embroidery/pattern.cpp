@@ -14,10 +14,10 @@ void CVX_FileEmbroideryPattern::Add(StitchKind kind, int dx, int dy)
     blocks.back().stitches.push_back({needle_, kind});
 }
 
-// A stitch that is too long for one record comes as equal jumps and a stitch, which may be what is left of the way.
+// A long stitch comes as equal jumps and a stitch, which may be what is left of the way. Each is rounded by itself.
 void CVX_FileEmbroideryPattern::JoinLongStitch(Point step)
 {
-    constexpr double Rounding = 1.5, LongestRecord = 121;
+    constexpr double Rounding = 1.5, ShortestDivided = 80;
     std::vector<CVX_StitchRecord>& stitches = blocks.back().stitches;
     if (stitches.size() < 2 || stitches.back().kind != StitchKind::Move)
         return;
@@ -26,10 +26,10 @@ void CVX_FileEmbroideryPattern::JoinLongStitch(Point step)
     while (jump > 1 && stitches[jump - 1].kind == StitchKind::Move &&
            AreNear(stitches[jump - 1].end - stitches[jump - 2].end, piece, Rounding))
         --jump;
-    const Point way = needle_ + step - stitches[jump - 1].end;
-    const bool is_rest = std::max(std::abs(way.x), std::abs(way.y)) > LongestRecord && Dot(piece, step) > 0 &&
+    const double slack = Rounding + 0.5 * static_cast<double>(stitches.size() - jump); // the jumps' rounding adds up
+    const bool is_rest = Distance(stitches[jump - 1].end, needle_ + step) > ShortestDivided && Dot(piece, step) > 0 &&
                          Length(step) > 2 * Rounding && // a shorter one has no certain direction
-                         Length(step) < Length(piece) && std::abs(Cross(piece, step)) < Rounding * Length(piece);
+                         Length(step) < Length(piece) + slack && std::abs(Cross(piece, step)) < slack * Length(piece);
     if (stitches[jump - 1].kind == StitchKind::Stitch && (is_rest || AreNear(piece, step, Rounding)))
         stitches.resize(jump);
 }
