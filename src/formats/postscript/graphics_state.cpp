@@ -2,6 +2,12 @@
 
 namespace postscript {
 
+Color::Color(const CmykColor& inks)
+    : RgbColor(CmykToRgb(inks)), told((1 - inks.cyan) * (1 - inks.black), (1 - inks.magenta) * (1 - inks.black),
+                                      (1 - inks.yellow) * (1 - inks.black))
+{
+}
+
 void Path::MoveTo(Point to)
 {
     if (!nodes.empty() && nodes.back().step == Step::Move)
@@ -47,19 +53,19 @@ void GraphicsState::CurveToFromCurrent(Point control2, Point to)
         path.CurveTo(path.nodes.back().place, matrix.Map(control2), matrix.Map(to));
 }
 
-void GraphicsState::SetFillColor(const RgbColor& color)
+void GraphicsState::SetFillColor(const Color& color)
 {
     pattern.reset();
     fill_color = color;
 }
 
-void GraphicsState::SetStrokeColor(const RgbColor& color)
+void GraphicsState::SetStrokeColor(const Color& color)
 {
     pattern.reset();
     stroke_color = color;
 }
 
-void GraphicsState::SetColor(const RgbColor& color)
+void GraphicsState::SetColor(const Color& color)
 {
     SetFillColor(color);
     SetStrokeColor(color);

@@ -28,6 +28,15 @@ private:
     Point start_;
 };
 
+// Inks are painted as they look on paper, but programs read them back by the language's formula.
+struct Color : RgbColor {
+    Color() = default;
+    Color(const RgbColor& light) : RgbColor(light), told(light) {}
+    Color(const CmykColor& inks);
+
+    RgbColor told;
+};
+
 struct CVX_PostscriptParser_Gradient {
     enum class Shape { None = 0, Axial = 2, Radial = 3 };
     struct Stop {
@@ -49,7 +58,7 @@ struct Pattern {
 struct GraphicsParameters {
     CVX_Matrix3x3 matrix;
     Point current_point; // in user space
-    RgbColor stroke_color, fill_color;
+    Color stroke_color, fill_color;
     double line_width = 1, miter_limit = 10, flatness = 1;
     int32_t line_cap = 0, line_join = 0;
     bool stroke_adjust = false;
@@ -65,9 +74,9 @@ struct GraphicsState : GraphicsParameters {
     void CurveToFromCurrent(Point control2, Point to);
 
     // Each drops the pattern.
-    void SetFillColor(const RgbColor& color);
-    void SetStrokeColor(const RgbColor& color);
-    void SetColor(const RgbColor& color); // both
+    void SetFillColor(const Color& color);
+    void SetStrokeColor(const Color& color);
+    void SetColor(const Color& color); // both
 
     Array* color_space = nullptr; // never empty; begins with the name of the family
     std::shared_ptr<const Pattern> pattern;
@@ -90,8 +99,7 @@ struct GState : Composite {
 std::string_view GetColorSpaceFamily(const Object& space);
 size_t CountComponents(const Object& space); // of one color
 // Spot colors run their tint procedure. Nothing for families whose colors aren't computed.
-std::optional<RgbColor> ComputeColor(Context& context, const Object& space, std::span<const double> components);
-RgbColor SubtractInks(double cyan, double magenta, double yellow, double black);
+std::optional<Color> ComputeColor(Context& context, const Object& space, std::span<const double> components);
 Array* MakeColorSpace(Context& context, std::string_view family, const RgbColor& color);
 
 } // namespace postscript

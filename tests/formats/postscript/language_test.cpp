@@ -102,6 +102,8 @@ TEST(PostScript, Operators)
         {"90 rotate 1 0 transform 1 2 [0.05 0 0 0.05 0 0] itransform", "0.00 1.00 20.00 40.00"},
         {"0 0 moveto 10 0 10 10 4 arcto currentpoint", "6.00 0.00 10.00 4.00 10.00 4.00"},
         {"0.5 0.5 0 setrgbcolor save 0 setgray restore currentcmykcolor", "0.00 0.00 1.00 0.50"},
+        {"0 1 1 0 setcmykcolor currentrgbcolor 0 0 0 1 setcmykcolor currentcmykcolor",
+         "1.00 0.00 0.00 0.00 0.00 0.00 1.00"},
         {"0.25 1 1 sethsbcolor currentrgbcolor currenthsbcolor", "0.50 1.00 0.00 0.25 1.00 1.00"},
         {"7 [/Separation /Gold /DeviceCMYK {0 0 3 -1 roll 0}] setcolorspace 1 setcolor currentrgbcolor",
          "7 1.00 1.00 0.00"},

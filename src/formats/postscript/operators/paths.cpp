@@ -248,14 +248,14 @@ bool SetCompoundCount(Context& context)
 }
 
 // Of one gray value, of red, green and blue, or of four inks
-template<size_t count, void (GraphicsState::*set)(const RgbColor&)>
+template<size_t count, void (GraphicsState::*set)(const Color&)>
 bool AiSetColor(Context& context)
 {
     double v[4] = {};
     if (!context.PopNumbers({v, count}))
         return false;
     const RgbColor light = count == 1 ? RgbColor{v[0], v[0], v[0]} : RgbColor{v[0], v[1], v[2]};
-    (context.State().*set)(count == 4 ? SubtractInks(v[0], v[1], v[2], v[3]) : light);
+    (context.State().*set)(count == 4 ? Color(CmykColor{v[0], v[1], v[2], v[3]}) : light);
     return true;
 }
 

@@ -139,7 +139,7 @@ bool SetGray(Context& context)
     double gray[1];
     if (!context.PopNumbers(gray))
         return false;
-    context.State().SetColor({gray[0], gray[0], gray[0]});
+    context.State().SetColor(RgbColor{gray[0], gray[0], gray[0]});
     return true;
 }
 
@@ -148,7 +148,7 @@ bool SetRgbColor(Context& context)
     double rgb[3];
     if (!context.PopNumbers(rgb))
         return false;
-    context.State().SetColor({rgb[0], rgb[1], rgb[2]});
+    context.State().SetColor(RgbColor{rgb[0], rgb[1], rgb[2]});
     return true;
 }
 
@@ -166,31 +166,31 @@ bool SetCmykColor(Context& context)
     double inks[4];
     if (!context.PopNumbers(inks))
         return false;
-    context.State().SetColor(SubtractInks(inks[0], inks[1], inks[2], inks[3]));
+    context.State().SetColor(CmykColor{inks[0], inks[1], inks[2], inks[3]});
     return true;
 }
 
 bool CurrentGray(Context& context)
 {
-    const RgbColor color = context.State().stroke_color;
+    const RgbColor color = context.State().stroke_color.told;
     return context.Push((color.red + color.green + color.blue) / 3);
 }
 
 bool CurrentRgbColor(Context& context)
 {
-    const RgbColor color = context.State().stroke_color;
+    const RgbColor color = context.State().stroke_color.told;
     return context.Push(color.red, color.green, color.blue);
 }
 
 bool CurrentHsbColor(Context& context)
 {
-    const HsvColor color = RgbToHsv(context.State().stroke_color);
+    const HsvColor color = RgbToHsv(context.State().stroke_color.told);
     return context.Push(color.hue / 360, color.saturation, color.value);
 }
 
 bool CurrentCmykColor(Context& context)
 {
-    const CmykColor inks = ToPlainInks(context.State().stroke_color);
+    const CmykColor inks = ToPlainInks(context.State().stroke_color.told);
     return context.Push(inks.cyan, inks.magenta, inks.yellow, inks.black);
 }
 
@@ -218,14 +218,14 @@ Object ParameterOf(const Object& space, int32_t index)
     return space.kind == Kind::Array && index < space.Length() ? space.As<Array>()->elements[index] : Object();
 }
 
-std::optional<RgbColor> ComputeDeviceColor(std::string_view family, std::span<const double> values)
+std::optional<Color> ComputeDeviceColor(std::string_view family, std::span<const double> values)
 {
     if (family == "DeviceGray" && !values.empty())
         return RgbColor{values[0], values[0], values[0]};
     if (family == "DeviceRGB" && values.size() >= 3)
         return RgbColor{values[0], values[1], values[2]};
     if (family == "DeviceCMYK" && values.size() >= 4)
-        return SubtractInks(values[0], values[1], values[2], values[3]);
+        return CmykColor{values[0], values[1], values[2], values[3]};
     return std::nullopt;
 }
 
@@ -236,7 +236,7 @@ bool SetColorSpace(Context& context)
         return false;
     GraphicsState& state = context.State();
     if (const Array* array = space.As<Array>(); !array)
-        state.color_space = MakeColorSpace(context, TextOf(context, space), state.stroke_color);
+        state.color_space = MakeColorSpace(context, TextOf(context, space), state.stroke_color.told);
     else if (!array->elements.empty())
         state.color_space = context.NewArray({array->elements.begin(), array->elements.end()});
     return context.Spend(space.Length() / 4);
@@ -254,7 +254,7 @@ bool SetPatternColor(Context& context, const Object& space)
         std::vector<double> components(CountComponents(base));
         if (!context.PopReals(components))
             return false;
-        if (const std::optional<RgbColor> color = ComputeColor(context, base, components))
+        if (const std::optional<Color> color = ComputeColor(context, base, components))
             context.State().SetColor(*color);
     }
     context.State().pattern = pattern;
@@ -269,7 +269,7 @@ bool SetColor(Context& context)
     std::vector<double> components(CountComponents(space));
     if (!context.PopReals(components))
         return false;
-    if (const std::optional<RgbColor> color = ComputeColor(context, space, components))
+    if (const std::optional<Color> color = ComputeColor(context, space, components))
         context.State().SetColor(*color);
     return true;
 }
@@ -277,7 +277,8 @@ bool SetColor(Context& context)
 bool CurrentColor(Context& context)
 {
     const GraphicsState& state = context.State();
-    return context.Push(context.NewArray(DescribeColor(GetColorSpaceFamily(state.color_space), state.stroke_color)));
+    return context.Push(
+        context.NewArray(DescribeColor(GetColorSpaceFamily(state.color_space), state.stroke_color.told)));
 }
 
 } // namespace
@@ -301,7 +302,7 @@ size_t CountComponents(const Object& space)
 }
 
 // The table is a string with a byte for each component, or a procedure that finds them.
-static std::optional<RgbColor> ComputeIndexedColor(Context& context, const Object& space, double index)
+static std::optional<Color> ComputeIndexedColor(Context& context, const Object& space, double index)
 {
     const Object base = ParameterOf(space, 1), table = ParameterOf(space, 3);
     index = std::clamp(std::trunc(index), 0.0, std::max(0.0, double(ParameterOf(space, 2).GetInt())));
@@ -320,7 +321,7 @@ static std::optional<RgbColor> ComputeIndexedColor(Context& context, const Objec
     return GetColorSpaceFamily(base) != "Indexed" ? ComputeColor(context, base, components) : std::nullopt;
 }
 
-std::optional<RgbColor> ComputeColor(Context& context, const Object& space, std::span<const double> components)
+std::optional<Color> ComputeColor(Context& context, const Object& space, std::span<const double> components)
 {
     const std::string_view family = GetColorSpaceFamily(space);
     if (family == "Indexed" && !components.empty())
@@ -338,11 +339,6 @@ std::optional<RgbColor> ComputeColor(Context& context, const Object& space, std:
                           context.operands.size() >= depth + values.size() && context.PopReals(values);
     context.operands.resize(std::min(depth, context.operands.size()));
     return computed ? ComputeDeviceColor(GetColorSpaceFamily(alternative), values) : std::nullopt;
-}
-
-RgbColor SubtractInks(double cyan, double magenta, double yellow, double black)
-{
-    return {(1 - cyan) * (1 - black), (1 - magenta) * (1 - black), (1 - yellow) * (1 - black)};
 }
 
 Array* MakeColorSpace(Context& context, std::string_view family, const RgbColor& color)
