@@ -491,13 +491,19 @@ bool DecodeBinarySection(Context& context, const BinarySection& section)
         context.has_pictures = true;
         return true;
     }
-    if (raster.components < 3 && picture.palette.empty())
-        raster.components = std::clamp<size_t>(data->size() / raster.Pixels(), 1, 4);
+    // Photographs have another plane behind their colors: the gray for printers that know no more.
+    bool has_gray = false;
+    if (raster.components < 3 && picture.palette.empty()) {
+        const size_t planes = data->size() / raster.Pixels();
+        has_gray = section.header == "beginimage" && planes > 3;
+        raster.components = std::clamp<size_t>(planes, 1, 4 + has_gray);
+    }
     if (raster.components == 2)
         raster.components = 1;
     raster.planes = {*std::move(data)};
     if (raster.components > 1 && (has_planes.kind != Kind::Boolean || has_planes.integer))
         SplitPlanes(raster);
+    raster.components -= has_gray && raster.planes.size() > 1;
     PaintPixels(context, picture, nullptr);
     return true;
 }

@@ -242,6 +242,9 @@ TEST_F(PostScriptImport, PicturesOfAllKinds)
         {"/DeviceGray setcolorspace << /ImageType 3 /InterleaveType 3 /DataDict << /Width 2 /Height 1 "
          "/BitsPerComponent 8 /DataSource <7788> >> /MaskDict << /Width 2 /Height 1 /DataSource <40> >> >> image",
          "777777FFFFFFFF00"},
+        {"/DeviceGray setcolorspace << /Width 2 /Height 1 /DataSource {currentfile 8 string readstring pop pop} >>\n"
+         "%%BeginBinary: 1\nbeginimage\naAbBcCgG\n%%EndBinary\n",
+         "616263414243"},
         {"(8 true) token pop exch pop 1 8 " + place + "{<FF>} image", eight(white, white)},
         {described + "/DataSource currentfile /ASCIIHexDecode filter /JBIG2Decode filter >> image 0102>", "none"},
     };
