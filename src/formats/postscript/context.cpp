@@ -229,6 +229,7 @@ bool Context::Recover()
 bool Context::Fail(Error code)
 {
     error = code;
+    has_gaps |= code <= Error::Undefined;
     return false;
 }
 

@@ -83,6 +83,7 @@ public:
     Painter* const painter;    // or none
     bool has_texts = false;    // which nothing draws
     bool has_pictures = false; // that couldn't be painted
+    bool has_gaps = false;     // since something failed, and the program hadn't provided for it
 
     std::vector<Object> operands;
     std::vector<Dict*> dictionaries; // the system's, the global and the user's stay at the bottom

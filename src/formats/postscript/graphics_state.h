@@ -83,7 +83,8 @@ struct GraphicsState : GraphicsParameters {
     Path path;
     int32_t compound_count = 0; // in a compound path of Illustrator: 1 and how many of its parts are painted
     int32_t clip = -1;          // the painter's number of the innermost one
-    size_t saved_nodes = 0;     // in the paths of the states below this one
+    std::vector<int32_t> saved_clips;
+    size_t saved_nodes = 0; // in the paths of the states below this one
 };
 
 struct GState : Composite {

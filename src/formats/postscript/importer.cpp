@@ -32,6 +32,7 @@ ObjectPtr CVX_VornObjectImporterPs::Import(const CVX_FilePath& file, ImportFlags
     ObjectPtr group = context.IsGivenUp() ? nullptr : painter.Finish();
     if (!group)
         return nullptr;
+    left_out.Set(LeftOut::Others, context.has_gaps);
 
     // From points with y upwards; the top left corner comes to the origin.
     constexpr double scale = InternalUnitsFactor / 72;

@@ -70,6 +70,9 @@ TEST_F(PostScriptImport, PaintedPathsBecomeShapes)
         {"gsave 0 0 9 9 rectclip 0 0 8 9 rectclip 0 0 7 9 rectfill grestore 0 0 6 9 rectfill",
          L"<clipped>{<clipped>{0 0 7 9 O fill 000000, <ClipMask>{0 0 8 9 O fill FFFFFF}}, "
          L"<ClipMask>{0 0 9 9 O fill FFFFFF}}, 0 0 6 9 O fill 000000"},
+        {"0 0 9 9 rectclip clipsave 0 0 8 9 rectclip 0 0 7 9 rectfill cliprestore cliprestore 0 0 6 9 rectfill",
+         L"<clipped>{<clipped>{0 0 7 9 O fill 000000, <ClipMask>{0 0 8 9 O fill FFFFFF}}, 0 0 6 9 O fill 000000, "
+         L"<ClipMask>{0 0 9 9 O fill FFFFFF}}"},
         {"0 0 1 0 div 1 rectfill 0 0 5 5 rectfill (a) 1 add 0 0 9 9 rectfill", L"0 0 5 5 O fill 000000"},
         {"%%BeginProlog\n/CIDInit /ProcSet findresource begin begincmap 1 begincidrange <00> <ff> 0 endcidrange "
          "endcmap "
@@ -96,6 +99,20 @@ TEST_F(PostScriptImport, NothingArrivesFromEmptyEndlessOrCancelledPrograms)
     const CancelScope scope([&] { return ++questions > 3; });
     EXPECT_FALSE(Import("0 0 9 9 rectfill {} loop"));
     EXPECT_EQ(importer.error_code, 14u);
+}
+
+TEST_F(PostScriptImport, SaysWhatItGivesUp)
+{
+    const std::pair<const char*, Flags<LeftOut>> cases[] = {
+        {"%%BeginProlog\n/S /unknown load def\n%%EndProlog\n%%EndSetup\n", LeftOut::Others},
+        {"1 {/unknown load exec} repeat ", LeftOut::Others},
+        {"{/unknown load} stopped pop ", {}},
+        {"1 {exit} repeat ", {}},
+    };
+    for (const auto& [program, left_out] : cases) {
+        EXPECT_TRUE(Import(program + std::string("0 0 9 9 rectfill"))) << program;
+        EXPECT_EQ(std::exchange(importer.left_out, {}), left_out) << program;
+    }
 }
 
 TEST_F(PostScriptImport, PostScriptInsideAPdfFileIsNotRun)

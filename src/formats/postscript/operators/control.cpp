@@ -43,11 +43,12 @@ bool Stopped(Context& context)
     if (!context.Pop(operand))
         return false;
     const Error before = std::exchange(context.error, Error::None);
-    const bool was_requested = std::exchange(context.stop_requested, false);
+    const bool was_requested = std::exchange(context.stop_requested, false), had_gaps = context.has_gaps;
     const bool stopped = !context.Execute(operand) || context.error == Error::Stop;
     if (context.error == Error::None || context.error == Error::Stop)
         context.error = before;
     context.stop_requested = was_requested;
+    context.has_gaps = had_gaps;
     return context.Push(stopped);
 }
 

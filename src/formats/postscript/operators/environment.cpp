@@ -320,6 +320,16 @@ bool SetCacheLimit(Context& context)
     return true;
 }
 
+// The enciphered part of a font, which defines it. Zeros and this word follow it.
+bool SkipFontProgram(Context& context)
+{
+    constexpr std::string_view last = "cleartomark";
+    const size_t end = context.scanner.GetData().find(last);
+    if (end != std::string_view::npos)
+        context.scanner.SkipData(end + last.size());
+    return context.Discard(2); // the file and the font
+}
+
 // Memory
 
 bool SetGlobal(Context& context)
@@ -388,6 +398,7 @@ bool Shows(Context& context)
 OperatorTable FontOperators()
 {
     static constexpr Operator table[] = {
+        {"eexec", SkipFontProgram},
         {"findfont", FindFont},
         {"scalefont", TransformFont},
         {"makefont", TransformFont},
@@ -413,7 +424,7 @@ OperatorTable FontOperators()
         {"cachestatus", [](Context& c) { return c.Push(1000, 10000, 1101, 11001, 1202, 12002, c.cache_limit); }},
         {"fontmatrixkludge", [](Context& c) { return c.Push(MakeFontMatrix(c)); }},
         {"StandardEncoding", [](Context& c) { return c.Push(GetStandardEncoding(c)); }},
-        {"FontDirectory", Takes<0>},
+        {"FontDirectory", [](Context& c) { return c.Push(c.standard.global_fonts); }},
         {"GlobalFontDirectory", [](Context& c) { return c.Push(c.standard.global_fonts); }},
         {"SharedFontDirectory", [](Context& c) { return c.Push(c.standard.global_fonts); }},
     };

@@ -168,6 +168,24 @@ bool Clip(Context& context)
     return NewPath(context);
 }
 
+bool SaveClip(Context& context)
+{
+    constexpr size_t most = 100; // each saved state has a copy
+    std::vector<int32_t>& saved = context.State().saved_clips;
+    saved.push_back(context.State().clip);
+    return saved.size() <= most || context.GiveUp(Error::Endless);
+}
+
+bool RestoreClip(Context& context)
+{
+    GraphicsState& state = context.State();
+    if (!state.saved_clips.empty()) {
+        state.clip = state.saved_clips.back();
+        state.saved_clips.pop_back();
+    }
+    return true;
+}
+
 bool InFill(Context& context)
 {
     Object top;
@@ -284,6 +302,8 @@ OperatorTable PathOperators()
         {"strokepath", Takes<0>},
         {"pathforall", Takes<0>},
         {"initclip", Takes<0>},
+        {"clipsave", SaveClip},
+        {"cliprestore", RestoreClip},
         {"fill", Fill},
         {"eofill", EoFill},
         {"stroke", Stroke},
