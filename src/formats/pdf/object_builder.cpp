@@ -153,7 +153,7 @@ void PdfObjectBuilder::OnBeginSoftMask(SoftMask kind)
     covered.AddChild(std::move(folder));
     covered.SetClipMode(ClipMode::Mask);
     state.fill_alpha = state.stroke_alpha = 1;
-    state.blend_mode = BlendMode::Normal;
+    state.blend_mode = state.group_blend_mode = BlendMode::Normal;
     state.mask_color.reset();
     if (kind == SoftMask::ByBrightness)
         return;
@@ -277,18 +277,17 @@ void PdfObjectBuilder::OnClosePath()
 
 void PdfObjectBuilder::OnClip(bool even_odd)
 {
-    if (shape_)
-        clip_rule_ = even_odd ? FillRule::EvenOdd : FillRule::Winding;
+    clip_rule_ = even_odd ? FillRule::EvenOdd : FillRule::Winding;
 }
 
 // The shape to be painted, if it has contours; and a copy when it clips what follows.
 ObjectPtr PdfObjectBuilder::EndPath(ObjectPtr& clip_path)
 {
+    const std::optional<FillRule> clip_rule = std::exchange(clip_rule_, std::nullopt); // may be set before the path
     if (!shape_)
         return nullptr;
     EndContour(Ending::DetectClosed);
     ObjectPtr shape = std::move(shape_);
-    const std::optional<FillRule> clip_rule = std::exchange(clip_rule_, std::nullopt);
     if (std::exchange(out_of_reach_, false) || shape->Path().Subpaths().empty())
         return nullptr;
     if (clip_rule) {
@@ -387,6 +386,12 @@ void PdfObjectBuilder::SetFill(CVX_VornObject& shape)
 void PdfObjectBuilder::SetGradient(CVX_VornObject& shape, const CVX_PDFParser_Gradient& shading,
                                    const CVX_Matrix3x3& matrix)
 {
+    shape.SetFillOpacity(State().fill_alpha);
+    shape.SetBlendMode(State().blend_mode);
+    if (shading.stops.size() == 1) {
+        shape.SetFillType(FillType::Color);
+        return shape.SetFillColor(CVX_VornColor::FromColorRef(shading.stops[0].color));
+    }
     const bool is_radial = shading.type == CVX_PDFParser_Gradient::Radial;
     const Point start = matrix.Map(shading.start);
     const Point end = is_radial ? matrix.Map(shading.end) : MapAxisEnd(shading.start, shading.end, matrix);
@@ -410,8 +415,6 @@ void PdfObjectBuilder::SetGradient(CVX_VornObject& shape, const CVX_PDFParser_Gr
 
     shape.SetGradient(&gradient);
     shape.SetFillType(FillType::Gradient);
-    shape.SetFillOpacity(State().fill_alpha);
-    shape.SetBlendMode(State().blend_mode);
 }
 
 // Lengths count in the coordinates in which the path is painted, not in those in which they were set.
@@ -426,6 +429,7 @@ void PdfObjectBuilder::SetStroke(CVX_VornObject& shape)
     shape.SetStrokeCap(StrokeCap(state.line_cap));
     shape.SetStrokeJoin(StrokeJoin(state.line_join));
     shape.SetMiterLimit(state.miter_limit);
+    shape.SetBlendMode(state.blend_mode);
 }
 
 void PdfObjectBuilder::AddStroked(ObjectPtr shape)
@@ -500,6 +504,7 @@ void PdfObjectBuilder::AddImage(ObjectPtr image)
     if (!std::ranges::all_of(std::array<Point, 3>{{{0, 0}, {1, 0}, {0, 1}}}, is_in_reach))
         return;
     image->TransformGeometry(matrix, StoreMatrix);
+    image->SetBlendMode(State().blend_mode);
     Add(std::move(image));
 }
 
@@ -545,6 +550,8 @@ void PdfObjectBuilder::OnBeginForm(const Bounds& clip, bool is_transparency_grou
         state.faded_alpha = state.fill_alpha;
         state.fill_alpha = state.stroke_alpha = 1;
     }
+    if (is_transparency_group)
+        state.group_blend_mode = state.blend_mode;
     state.form_group = state.group;
     state.form_start = CountDrawn(*state.group);
     state.form_box = clip;
@@ -580,6 +587,12 @@ void PdfObjectBuilder::OnStrokeAlpha(double alpha)
 void PdfObjectBuilder::OnFillAlpha(double alpha)
 {
     State().fill_alpha = State().form_fill_alpha * std::clamp(alpha, 0.0, 1.0);
+}
+
+// Groups have none here: their members take it.
+void PdfObjectBuilder::OnBlendMode(int mode)
+{
+    State().blend_mode = mode == 0 ? State().group_blend_mode : BlendMode(mode);
 }
 
 void PdfObjectBuilder::OnDash(std::span<const double> lengths)

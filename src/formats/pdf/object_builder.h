@@ -31,7 +31,8 @@ private:
         int form_start = 0;
         Bounds form_box;
         BlendMode blend_mode = BlendMode::Normal;
-        std::optional<double> line_width; // as the content gives it, like the dashes
+        BlendMode group_blend_mode = BlendMode::Normal; // of the transparency group around
+        std::optional<double> line_width;               // as the content gives it, like the dashes
         std::vector<double> dashes;
         int line_cap = 0, line_join = 0;
         double miter_limit = 10;
@@ -65,7 +66,7 @@ private:
     void OnStrokePattern(const vxpdf::CVX_PdfPattern& pattern) override { State().stroke_pattern = &pattern; }
     void OnStrokeAlpha(double alpha) override;
     void OnFillAlpha(double alpha) override;
-    void OnBlendMode(int mode) override { State().blend_mode = BlendMode(mode); }
+    void OnBlendMode(int mode) override;
     void OnLineWidth(double width) override { State().line_width = width; }
     void OnDash(std::span<const double> lengths) override;
     void OnLineCap(int cap) override { State().line_cap = std::clamp(cap, 0, 2); }

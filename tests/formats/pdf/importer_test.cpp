@@ -137,6 +137,8 @@ TEST_F(PdfImport, ClipsKeepTheirRule)
 TEST_F(PdfImport, Clips)
 {
     EXPECT_EQ(Tree("0 0 72 72 re W n" + Square), "{<clipped 1>0{000000 0 0 72 72}}");
+    EXPECT_EQ(Tree("W 0 0 72 72 re n" + Square), "{<clipped 1>0{000000 0 0 72 72}}");
+    EXPECT_EQ(Tree("W n" + Square), "{000000 0 0 72 72}");
     EXPECT_EQ(Tree("0 0 m 72 0 l 0 72 l h W n" + Square),
               "{<clipped 1>1{000000 0 0 72 72}{<ClipPath>0{FFFFFF 0 0 72 72}}}");
     EXPECT_EQ(Tree("q 0 0 9 9 re W n 1 0 0 rg" + Square + "0 0 5 5 re W n" + Square + "Q" + Square),
@@ -213,6 +215,18 @@ TEST_F(PdfImport, TransparencyGroupsFadeAsAWhole)
     EXPECT_EQ(tree(group, ""), black);
 }
 
+TEST_F(PdfImport, BlendedGroupsBlendTheirMembers)
+{
+    const ObjectPtr result = Import("q /M gs /F Do Q" + Square, "/ExtGState<</M<</BM/Multiply>>>>/XObject<</F 3 0 R>>",
+                                    {PdfStream(Form + "/Group<</S/Transparency>>/Resources<</ExtGState<</N<</BM/Normal"
+                                                      ">>/D<</BM/Darken>>>>>>",
+                                               "/N gs" + Square + "/D gs 0 0 m 9 9 l S")});
+    std::vector<BlendMode> modes;
+    for (const ObjectPtr& child : result->Children())
+        child->GetBlendMode(modes.emplace_back());
+    EXPECT_EQ(modes, (std::vector{BlendMode::Multiply, BlendMode::Darken, BlendMode::Normal}));
+}
+
 TEST_F(PdfImport, ProtectedFilesOpenAndLockedOnesSaySo)
 {
     for (const wchar_t* name : {L"protected-rc4-40", L"protected-rc4-128", L"protected-aes-128"}) {
@@ -230,6 +244,20 @@ TEST_F(PdfImport, SaysWhatItLeavesOut)
     const ImportedDrawing drawing = ImportPdf(file, 0);
     EXPECT_FALSE(drawing.object);
     EXPECT_EQ(drawing.left_out, LeftOut::Texts | LeftOut::Pictures | LeftOut::Patterns);
+}
+
+TEST_F(PdfImport, PicturesMayHaveOddBits)
+{
+    const std::string packed("\x78\x9C\xE3\x07\0\0\x10\0\x10", 9); // one byte: 0F
+    const ObjectPtr result =
+        Import("/I Do", "/XObject<</I 3 0 R>>",
+               {PdfStream("/Subtype/Image/Width 2/Height 1/ColorSpace/DeviceGray/BitsPerComponent 4"
+                          "/Filter/FlateDecode/DecodeParms<</BitsPerComponent 4>>",
+                          packed)});
+    auto* image = dynamic_cast<CVX_VornObjectImage*>(result->GetChild(0));
+    CVX_Image picture;
+    ASSERT_TRUE(image && image->LoadImage(picture));
+    EXPECT_EQ(std::pair(picture.Row(0)[0], picture.Row(0)[3]), std::pair(uint8_t(0), uint8_t(255)));
 }
 
 TEST_F(PdfImport, ColorSpaces)
@@ -302,6 +330,25 @@ TEST_F(PdfImport, FunctionsOfThePlaceBecomeGradientsWhereTheyAreSome)
     EXPECT_EQ(gradient("{pop 72 div}"), "0 000000 808080 FFFFFF");
     EXPECT_EQ(gradient("{exch pop 36 ge {1} {0} ifelse}"), "0 000000 FFFFFF FFFFFF");
     EXPECT_EQ(gradient("{dup mul exch dup mul add sqrt 102 div}"), "1 000000 686868 CFCFCF");
+}
+
+TEST_F(PdfImport, MeshesHaveTheirMeanColor)
+{
+    const auto fill = [&](const std::string& type, const std::string& data, const std::string& rest = "") {
+        return Tree("/Pattern cs /P scn" + Square, "/Pattern<</P<</PatternType 2/Shading 3 0 R>>>>",
+                    {PdfStream("/ShadingType " + type + "/BitsPerCoordinate 8/BitsPerComponent 8/BitsPerFlag 8" +
+                                   "/ColorSpace/DeviceRGB/Decode[0 9 0 9 0 1 0 1 0 1]" + rest,
+                               data)});
+    };
+    using namespace std::string_literals;
+    const std::string red = "\xFF\0\0"s, blue = "\0\0\xFF"s, square = " 0 0 72 72}";
+    EXPECT_EQ(fill("4", "\0xy"s + red + "\0xy"s + blue + "\0xy"s + blue + "\n"), "{5500AA" + square);
+    EXPECT_EQ(fill("5", "xy" + red + "xy" + blue + "xy" + red + "xy" + red), "{BF0040" + square);
+    EXPECT_EQ(
+        fill("6", "\0"s + std::string(24, 'x') + red + red + red + red + "\1" + std::string(16, 'x') + blue + blue),
+        "{AA0055" + square);
+    EXPECT_EQ(fill("7", "\0"s + std::string(32, 'x') + "\xFF\xFF\xFF\xFF", "/Function " + RedToBlue),
+              "{0000FF" + square);
 }
 
 TEST_F(PdfImport, CellsFillTheShapeFromWhereThePatternBegins)

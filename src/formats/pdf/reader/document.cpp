@@ -193,7 +193,6 @@ std::set<const void*> FindHiddenLayers(const Value& properties)
     return hidden;
 }
 
-// The library ends where an LZW code stands for one that is only being made.
 std::optional<std::string> UnpackHere(const Value& stream, const Value& filter, size_t count)
 {
     std::optional<std::string> bytes = stream.RawStream();
@@ -299,10 +298,13 @@ Value Value::operator[](const std::string& key) const
 
 std::optional<std::string> Value::Stream() const
 {
-    const Value filter = (*this)["Filter"];
+    const Value filter = (*this)["Filter"], parameters = (*this)["DecodeParms"];
     const size_t count = filter.IsArray() ? filter.Size() : filter ? 1 : 0;
     for (size_t i = 0; i < count; ++i) {
-        if ((filter.IsArray() ? filter.At(i) : filter).Name() == "LZWDecode")
+        // The library ends where an LZW code stands for one that is only being made, and at samples of odd bits.
+        const std::string name = (filter.IsArray() ? filter.At(i) : filter).Name();
+        const int bits = (parameters.IsArray() ? parameters.At(i) : parameters)["BitsPerComponent"].Integer(8);
+        if (name == "LZWDecode" || (name == "FlateDecode" && bits != 8))
             return UnpackHere(*this, filter, count);
     }
     LimitedOutput output;

@@ -1,5 +1,7 @@
 #include "formats/pdf/reader/shading.h"
 
+#include "foundation/encodings/bit_reader.h"
+
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -139,6 +141,42 @@ void CVX_PDFParser_Gradient::FindFormOfFunction(Value dictionary, const CVX_PdfC
         take(Axial, along_y, {low.x, high.y}, 0);
     else if (is_form(around_middle))
         take(Radial, around_middle, {}, radius);
+    else
+        stops = {{0, color_at(along_x(0.5, 0.5))}};
+}
+
+// Of the corners of its triangles or patches, behind whose flags and places the colors stand
+void CVX_PDFParser_Gradient::FindMeanColor(Value mesh, const CVX_PdfColorSpace& space)
+{
+    constexpr int most = 100'000;
+    const std::string data = mesh.Stream().value_or("");
+    const ColorFunction function(mesh["Function"], space);
+    const auto bits = [&](const char* key) { return std::clamp(mesh[key].Integer(), 1, 32); };
+    const int flag_bits = type == Lattice ? 0 : bits("BitsPerFlag");
+    const int place_bits = 2 * bits("BitsPerCoordinate"), color_bits = bits("BitsPerComponent");
+    const bool has_patches = type == CoonsPatches || type == TensorPatches;
+    std::vector<double> mean(function.parts.empty() ? space.components : 1);
+    double corners = 0;
+    uint64_t at = 0;
+    for (int part = 0; part < most; ++part) {
+        const bool continues = has_patches && (BitsAt(data, at, flag_bits) & 3) != 0; // from an edge of the last patch
+        const int places = !has_patches ? 1 : (type == CoonsPatches ? 12 : 16) - 4 * continues;
+        const int colors = !has_patches ? 1 : continues ? 2 : 4;
+        at += flag_bits + places * place_bits;
+        if (at + colors * mean.size() * color_bits > 8 * data.size())
+            break;
+        for (size_t i = 0; i < colors * mean.size(); ++i, at += color_bits)
+            mean[i % mean.size()] += BitsAt(data, at, color_bits);
+        corners += colors;
+        at = (at + 7) / 8 * 8;
+    }
+    if (corners == 0)
+        return;
+    std::vector<double> ranges = mesh["Decode"].Numbers(); // of the places first
+    ranges.resize(4 + 2 * mean.size());
+    for (size_t i = 0; i < mean.size(); ++i)
+        mean[i] = std::lerp(ranges[4 + 2 * i], ranges[5 + 2 * i], mean[i] / corners / (std::exp2(color_bits) - 1));
+    stops = {{0, function.parts.empty() ? ToPacked(space.ToRgbWithoutProfile(mean)) : function.GetColor(mean)}};
 }
 
 bool CVX_PDFParser_Gradient::Parse(Value dictionary, const CVX_PdfColorSpace& space)
@@ -148,6 +186,8 @@ bool CVX_PDFParser_Gradient::Parse(Value dictionary, const CVX_PdfColorSpace& sp
     type = dictionary["ShadingType"].Integer();
     if (type == ByFunction)
         FindFormOfFunction(dictionary, space);
+    else if (type >= Triangles && type <= TensorPatches)
+        FindMeanColor(dictionary, space);
     if ((type != Axial && type != Radial) || !stops.empty())
         return true;
 
