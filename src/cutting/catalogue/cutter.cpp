@@ -333,10 +333,11 @@ bool CVX_VornCutter::SavePresets(const CVX_FilePath& folder, bool all_models)
 
 bool CVX_VornCutter::LoadPrefs(const CVX_FilePath& folder)
 {
-    if (prefs_loaded_)
+    const CVX_FilePath file = GetPrefsPath(folder, brand);
+    if (prefs_loaded_ && (DescribePrefs() != kept_prefs_ || ReadWholeFile(file.GetPath()) == kept_prefs_))
         return true;
     CVX_XmlReader reader;
-    if (!HasPresets() || !reader.Open(GetPrefsPath(folder, brand)))
+    if (!HasPresets() || !reader.Open(file))
         return false;
     for (const CVX_XmlElement& element : CVX_XmlNodeList(reader.GetRoot())) {
         std::wstring key, model;
@@ -347,6 +348,7 @@ bool CVX_VornCutter::LoadPrefs(const CVX_FilePath& folder)
         if (!model_chosen_)
             RestoreModel(model);
         prefs_loaded_ = ReadCutterXml(element);
+        kept_prefs_ = model_chosen_ ? "" : DescribePrefs(); // that choice is still to be saved
         return prefs_loaded_;
     }
     return false;
@@ -377,11 +379,8 @@ void CVX_VornCutter::RestoreModel(std::wstring_view name)
         SelectIndex(index);
 }
 
-bool CVX_VornCutter::SavePrefs(const CVX_FilePath& folder)
+std::string CVX_VornCutter::DescribePrefs() const
 {
-    if (!HasPresets())
-        return false;
-    LoadPrefs(folder); // or a cutter that was not used since the start would lose what the file has
     CVX_XmlWriterMemory writer;
     writer.Open({.header = true});
     writer.AppendRaw("<cutter_prefs");
@@ -391,9 +390,21 @@ bool CVX_VornCutter::SavePrefs(const CVX_FilePath& folder)
     for (CVX_VornCutterSettings* model : models_)
         model->WriteModelXml(writer);
     writer.AppendRaw("</cutter_prefs>");
-    const bool saved = writer.Close() && KeepInFile(GetPrefsPath(folder, brand).GetPath(), writer.GetDocument());
-    prefs_loaded_ = prefs_loaded_ || saved;
-    return saved;
+    writer.Close();
+    return std::string(writer.GetDocument());
+}
+
+bool CVX_VornCutter::SavePrefs(const CVX_FilePath& folder)
+{
+    if (!HasPresets())
+        return false;
+    if (!prefs_loaded_) // or a cutter that was not used since the start would lose what the file has
+        LoadPrefs(folder);
+    if (!KeepInFile(GetPrefsPath(folder, brand).GetPath(), DescribePrefs(), kept_prefs_))
+        return false;
+    prefs_loaded_ = true;
+    model_chosen_ = false;
+    return true;
 }
 
 bool CVX_VornCutter::ReadCutterXml(const CVX_XmlElement& element)

@@ -94,8 +94,9 @@ public:
     void LoadPresets(const CVX_FilePath& folder, bool all_models);
     bool SavePresets(const CVX_FilePath& folder, bool all_models);
 
-    // The user's settings of all models, in a file of the brand's
-    bool LoadPrefs(const CVX_FilePath& folder); // once; a model that was chosen before stays chosen
+    // The user's settings of all models, in a file of the brand's, which other copies of the program write, too. Each
+    // saves only what is new in it, and loads what others have saved unless it has something new itself.
+    bool LoadPrefs(const CVX_FilePath& folder);
     bool SavePrefs(const CVX_FilePath& folder);
     bool ReadCutterXml(const CVX_XmlElement& element);
     void WriteCutterXml(CVX_XmlWriter& writer) const;
@@ -113,6 +114,7 @@ private:
     void SelectIndex(int32_t index);
     std::wstring GetStoredModelName() const;
     void RestoreModel(std::wstring_view name);
+    std::string DescribePrefs() const;
     bool HasPresets() const { return models_.front()->GetCutTool(0); }
 
     const ModelLevels* GetLevels() const; // null: those of the brand
@@ -125,8 +127,9 @@ private:
     int32_t current_model_ = 0;
     CVX_VornCutterSettings* settings_ = nullptr; // those of the current model
     std::optional<int32_t> users_model_;         // while a job has its own
-    bool model_chosen_ = false;                  // since the program started
+    bool model_chosen_ = false;                  // since they were saved
     bool prefs_loaded_ = false;
+    std::string kept_prefs_; // as they were last loaded or saved
 };
 
 template<class Device>

@@ -137,7 +137,7 @@ bool CVX_VornRecentEntries::Load()
     return true;
 }
 
-bool CVX_VornRecentEntries::Save() const
+bool CVX_VornRecentEntries::Save()
 {
     CVX_XmlWriterMemory writer;
     writer.Open({.header = true});
@@ -145,5 +145,5 @@ bool CVX_VornRecentEntries::Save() const
     for (size_t i = 0; i < GetShownCount(); i++)
         WriteEntry(writer, (*this)[i]);
     writer.AppendRaw("</recent_projects>");
-    return writer.Close() && KeepInFile(ListFile().GetPath(), writer.GetDocument());
+    return writer.Close() && KeepInFile(ListFile().GetPath(), writer.GetDocument(), kept_);
 }

@@ -4,6 +4,7 @@
 #include "foundation/file_path.h"
 
 #include <cstddef>
+#include <string>
 #include <vector>
 
 // Newest first. While the program runs the list may grow; only the first ones are shown and saved.
@@ -18,5 +19,8 @@ public:
 
     // "RecentProjects.dat" in the user's data. False when it can't be read or written.
     bool Load();
-    bool Save() const;
+    bool Save();
+
+private:
+    std::string kept_; // as the file was last written
 };

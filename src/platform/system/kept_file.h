@@ -1,9 +1,15 @@
-// For what is saved again and again: a file that holds the same already is left alone.
+// For what is saved again and again, maybe by several copies of the program: only a copy that has something new writes.
 #pragma once
 
 #include "platform/system/files.h"
 
-inline bool KeepInFile(std::wstring_view path, std::string_view data)
+// `kept` is what this copy has last written, or found there.
+inline bool KeepInFile(std::wstring_view path, std::string_view data, std::string& kept)
 {
-    return ReadWholeFile(path) == data || ReplaceWholeFile(path, data);
+    if (data == kept && GetFileStatus(path))
+        return true;
+    if (ReadWholeFile(path) != data && !ReplaceWholeFile(path, data))
+        return false;
+    kept = data;
+    return true;
 }

@@ -112,7 +112,6 @@ bool CVX_VornCutUI::SendJob(const CVX_VornLocalNetworkCommand_CutJob& job)
     if (IsBusy() || !job.cutter)
         return false;
     CVX_VornCutter& cutter = *job.cutter;
-    cutter.LoadPrefs(GetAppFolderSet().prefs); // they hold its port
     if (!job.model.empty())
         cutter.SelectModelForJob(job.model);
     const bool begun = Begin(cutter, CutRoad::SentJob);
@@ -163,6 +162,7 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
             ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, text::CutSession, text::TheCuttingMachineHasNotYet);
         return false;
     }
+    cutter.LoadPrefs(GetAppFolderSet().prefs); // another copy of the program may have set it up since
     device_ = cutter.CreateDevice();
     if (!device_)
         return false;

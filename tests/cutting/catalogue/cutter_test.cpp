@@ -74,6 +74,27 @@ TEST_F(Cutters, KeepTheirSettingsInAFile)
     EXPECT_FALSE(cutter->SavePrefs(prefs));
 }
 
+TEST_F(Cutters, TakeWhatAnotherCopyOfTheProgramHasSet)
+{
+    Start(slash)->SavePrefs(prefs);
+    auto idle = Start(slash), used = Start(slash);
+    idle->LoadPrefs(prefs);
+    used->LoadPrefs(prefs);
+    used->SetCurrentModel(1);
+    used->GetSettings().GetCutTool(0)->pressure = 8;
+    EXPECT_TRUE(used->SavePrefs(prefs));
+    EXPECT_TRUE(idle->SavePrefs(prefs)); // every few seconds
+    EXPECT_TRUE(idle->LoadPrefs(prefs)); // before each cut
+    EXPECT_EQ(idle->GetModelName(), L"FC");
+    EXPECT_EQ(idle->GetSettings().GetCutTool(0)->pressure, 8);
+
+    idle->GetSettings().GetCutTool(0)->pressure = 5;
+    used->GetSettings().laser_offset_x = 55;
+    EXPECT_TRUE(used->SavePrefs(prefs));
+    EXPECT_TRUE(idle->LoadPrefs(prefs));
+    EXPECT_EQ(idle->GetSettings().GetCutTool(0)->pressure, 5) << "what is new here stays";
+}
+
 // As the cut window does it: what is set by hand goes through the custom presets.
 void SetBladeByHand(CVX_VornCutterSettings& settings, int32_t holder, int32_t offset, int32_t overcut)
 {

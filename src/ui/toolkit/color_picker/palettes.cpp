@@ -91,13 +91,14 @@ bool LoadCustomColors(const CVX_FilePath& file)
 
 bool SaveCustomColors(const CVX_FilePath& file)
 {
+    static std::string kept;
     CVX_XmlWriterMemory writer;
     writer.Open({.header = true});
     writer.AppendRaw("<custom>");
     for (const CVX_VornColor& color : GetCustomColors())
         WriteColor(writer, color);
     writer.AppendRaw("</custom>");
-    return writer.Close() && KeepInFile(file.GetPath(), writer.GetDocument());
+    return writer.Close() && KeepInFile(file.GetPath(), writer.GetDocument(), kept);
 }
 
 void CVX_PaletteList::LoadFolder(const CVX_FilePath& folder)
