@@ -95,7 +95,11 @@ void ConnectionControls::RefreshPortList()
     ports_.Clear();
     switch (settings.connection) {
     case Tcp: break;
-    case Printer: AddLocalPrinters(ports_); break;
+    case Printer:
+        AddLocalPrinters(ports_);
+        if (settings.GetPort(Printer).HasTarget()) // one that is away stays chosen
+            ports_.AddUnique(settings.GetPort(Printer));
+        break;
     case LocalNetwork: ListPeers(CreatePeerBrowser()); break;
     case AirPrint: ListPeers(CreatePrintServerBrowser()); break;
     case BridgeServer: ports_.AddUnique({BridgeServer, 9101, L"127.0.0.1", L"Server (127.0.0.1 : 9101"}); break;

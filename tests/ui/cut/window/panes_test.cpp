@@ -339,6 +339,8 @@ TEST_F(Panes, ASavedPrinterOrPeerIsFoundByItsName)
     Settings().connection = ConnectionKind::Printer;
     Settings().GetPortForConnection() = {ConnectionKind::Printer, 1, {}, L"Plotter"};
     Visit([&] { EXPECT_EQ(List(Ports).GetCurSelText(), L"Plotter"); });
+    Settings().GetPortForConnection().name = L"Away";
+    Visit([&] { EXPECT_EQ(List(Ports).GetCurSelText(), L"Away"); });
 
     Settings().capabilities = Capability::PortList; // no model offers it in its list
     Settings().connection = ConnectionKind::AirPrint;
