@@ -4,6 +4,9 @@
 #include "document/style/pen.h"
 #include "formats/native/elements.h"
 #include "formats/native/vtel.h"
+#include "platform/system/format.h"
+
+#include <functional>
 
 namespace {
 
@@ -78,9 +81,15 @@ void ReadPen(CVX_VornObject& object, const CVX_XmlElement& element)
         return;
     wanted.color = *color;
     wanted.name = name;
+    wanted.set_name = set_name;
     const auto& sets = GetDefaultPenLibrary().sets;
     const auto set = std::ranges::find_if(sets, [&](const auto& each) { return each->name == set_name.c_str(); });
-    object.SetPen(set != sets.end() ? (*set)->FindPen(wanted) : nullptr);
+    const CVX_VornPen* pen = set != sets.end() ? (*set)->FindPen(wanted) : nullptr;
+    if (!pen) { // it is gone from the library, and still one pen for all objects that have it
+        const std::wstring description = Format(L"%s\n%s\n%d", set_name, name, color->ToColorRef());
+        wanted.identifier = INT32_MIN | static_cast<int32_t>(std::hash<std::wstring>()(description));
+    }
+    object.SetPen(pen ? pen : &wanted);
 }
 
 } // namespace

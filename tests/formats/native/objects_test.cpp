@@ -90,10 +90,16 @@ TEST_F(Objects, ComeBackWithAllTheyHave)
     ASSERT_TRUE(CVX_VornVtelV5().Save(file, opened.project, OmitPreview));
     EXPECT_EQ(WithoutMasks(file), first);
 
-    pens.pens.clear();
-    const CVX_VornPen* pen = nullptr;
-    Opened(file).Object()->GetChild(2)->GetPen(pen);
-    EXPECT_EQ(pen, nullptr);
+    pens.pens.front()->name = L"Gold";
+    Opened renamed(file);
+    const CVX_VornPen *pen = nullptr, *same = nullptr;
+    renamed.Object()->GetChild(2)->GetPen(pen);
+    renamed.Object()->GetChild(3)->GetPen(same);
+    ASSERT_TRUE(pen && same) << "pens that the library lacks stay apart";
+    EXPECT_EQ(pen->identifier, same->identifier);
+    EXPECT_NE(pen->identifier, pens.pens.front()->identifier);
+    ASSERT_TRUE(CVX_VornVtelV5().Save(file, renamed.project, OmitPreview));
+    EXPECT_EQ(WithoutMasks(file), first);
 }
 
 TEST_F(Objects, MasksKeepTheirPartWhateverTheirNamesAre)
