@@ -190,7 +190,9 @@ std::unique_ptr<Job> JobFormation::MakeMaterialJob(const CVX_VornCutMaterialGrou
     const bool drawn = material.preset.type == PresetType::Draw;
     auto job = std::make_unique<Job>(drawn ? HolderKind::Pen : HolderKind::Blade);
     Tool tool = CopyTool(drawn ? settings_.GetDrawTool(holder) : settings_.GetCutTool(holder));
-    tool.SetMaterialPreset(FindCutterPreset(cutter_, &material.preset));
+    CVX_VornCutMaterialPreset* preset = FindCutterPreset(cutter_, &material.preset);
+    if (!preset || !preset->custom || !tool.GetMaterialPreset()) // else the objects have none, and the tool's counts
+        tool.SetMaterialPreset(preset);
     std::ranges::fill(job->tool_data, tool);
     job->flags = JobFlag::Material;
     job->name = NameOf(material);

@@ -315,6 +315,26 @@ TEST_F(Cut, EachColorIsCutWithTheMaterialThatWasChosen)
     Run(command::CutWith);
 }
 
+TEST_F(Cut, WhatHasNoPresetIsCutAsTheWindowSays)
+{
+    constexpr int materials = 1361;
+    UseCutter(Brand::SilhouetteCameo3);
+    AddRectangle(1, 1, 1, 1);
+    GetPreferences().cutmpreset = true;
+    std::string bytes[2];
+    for (std::string& sent : bytes) {
+        machine->Forget();
+        In(cut_window, [&](HWND dialog) {
+            SetFocus(FindItem(dialog, materials));
+            Press(&sent == bytes ? VK_HOME : VK_DOWN);
+            ClickItem(dialog, cut_button);
+        });
+        Run(command::CutWith);
+        sent = machine->bytes;
+    }
+    EXPECT_NE(bytes[0], bytes[1]);
+}
+
 TEST_F(Cut, APenJobAndABladeJobEachWaitForTheTool)
 {
     CVX_VornObject& drawn = AddRectangle(1, 1, 1, 1);
