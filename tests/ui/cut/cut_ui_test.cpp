@@ -335,6 +335,37 @@ TEST_F(Cut, WhatHasNoPresetIsCutAsTheWindowSays)
     EXPECT_NE(bytes[0], bytes[1]);
 }
 
+TEST_F(Cut, TheWindowBeforeAJobKeepsAPenAPenAndABladeABlade)
+{
+    constexpr int materials = 1361, line_usage = 1362, prompt_pen_color = 2221;
+    CVX_VornObject& drawn = AddRectangle(1, 1, 1, 1);
+    drawn.SetCutDrawType(CutDrawType::Draw);
+    AddRectangle(3, 1, 1, 1);
+    In(cut_window, [](HWND dialog) {
+        SetFocus(FindItem(dialog, line_usage));
+        Press(VK_HOME);
+        EXPECT_TRUE(IsWindowVisible(FindItem(dialog, prompt_pen_color)));
+        ClickItem(dialog, cut_button);
+    });
+    for (const PresetType type : {PresetType::Draw, PresetType::Cut}) {
+        In(type == PresetType::Draw ? L"Pen color:" : L"Job (2 of 2)", [this, type](HWND dialog) {
+            const auto& list = dynamic_cast<CVX_ControlDropList&>(*FindControl(FindItem(dialog, materials)));
+            EXPECT_GT(list.GetCount(), 1);
+            for (int row = 0; row < list.GetCount(); ++row) {
+                const CVX_VornCutMaterialPreset* preset =
+                    Settings().GetMaterialPresets(0).FindByName(list.GetString(row));
+                EXPECT_TRUE(preset && preset->type == type) << ToUtf8(list.GetString(row));
+            }
+            SetFocus(FindItem(dialog, materials));
+            Press(VK_END);
+            ClickItem(dialog, end_code::CutJob);
+        });
+    }
+    Run(command::CutWith);
+    GetCutBounds(machine->bytes);
+    EXPECT_EQ(plotter.cuts.size(), 2u);
+}
+
 TEST_F(Cut, APenJobAndABladeJobEachWaitForTheTool)
 {
     CVX_VornObject& drawn = AddRectangle(1, 1, 1, 1);

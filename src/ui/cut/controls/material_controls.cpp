@@ -1,7 +1,9 @@
 #include "ui/cut/controls/material_controls.h"
 
 #include "cutting/catalogue/model_class.h"
+#include "cutting/catalogue/preset_lists.h"
 #include "foundation/language.h"
+#include "foundation/settings/preferences.h"
 #include "resources/dialogs/cut_panes.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
@@ -288,8 +290,13 @@ void Controls::ShowMaterialPreset()
     if (trial)
         materials.ShowPresetsOf(GetSavedMaterials());
     TextList names;
-    for (int index = 0; const Material* preset = materials.GetAt(index); ++index)
+    listed_materials_.clear();
+    for (int index = 0; Material* preset = materials.GetAt(index); ++index) {
+        if (tool_kind_locked && KindOf(preset->type) != tool_->holder_kind)
+            continue;
+        listed_materials_.push_back(preset);
         names.push_back(TranslateName(preset->name));
+    }
     FillList(materials_.list, names);
 
     const Material* preset = tool_->GetMaterialPreset();
@@ -298,8 +305,14 @@ void Controls::ShowMaterialPreset()
     int index = materials.IndexOf(tool_->GetMaterialPreset());
     if (index < 0) // the other holder's
         materials.FindMatchingOrCustom(tool_->GetMaterialPreset(), 0, &index);
-    materials_.list.SetCurSel(index);
-    materials.SelectAt(index);
+    const Material& shown = materials.SelectAt(index);
+    materials_.list.SetCurSel(FindPosition(listed_materials_, [&](const Material& own) { return &own == &shown; }));
+}
+
+Material* Controls::GetChosenMaterial() const
+{
+    const int row = materials_.list.GetCurSel();
+    return row < 0 ? nullptr : listed_materials_.at(row);
 }
 
 // Some models start with levels that their sliders don't reach. What a slider shows is what the machine gets: the level
@@ -390,7 +403,7 @@ void Controls::ShowRows()
     add_blade_.Show(blades && !IsPen() && GetSettings().model.more.user_blades);
     delete_blade_.Show(blades && blade && !blade->locked);
     line_usage_.Show(blades);
-    prompt_pen_color_.Show(blades && IsPen());
+    prompt_pen_color_.Show(blades && tool_ && (IsPen() || tool_->prompt || GetPreferences().cutmpreset));
 
     for (size_t row = 0; row < sliders_.size(); ++row) {
         const bool shown = materials && slider_rows[row].value.IsOffered(cutter_);
@@ -577,7 +590,7 @@ void Controls::OnToolSelected()
 
 void Controls::OnMaterialSelected()
 {
-    Material* preset = GetMaterials().GetAt(materials_.list.GetCurSel());
+    Material* preset = GetChosenMaterial();
     if (!preset)
         return;
     SwitchToolKind(KindOf(preset->type));

@@ -26,6 +26,7 @@ public:
     // Set before BindControls
     bool tool_list_allowed = true, cut_line_type_allowed = true;
     bool tool_list_locked = false, read_only = false;
+    bool tool_kind_locked = false;       // a pen stays a pen, and gets no presets to cut with
     int32_t initial_tool = 0;            // the holder that LoadToolData shows
     ToolTrial* trial = nullptr;          // shown and edited in place of the model's settings
     double longest_step_mm = 5;          // of offset and overcut: where their arrows end
@@ -79,6 +80,7 @@ private:
     // Showing
     Tool* GetToolOf(int32_t holder);
     void ShowMaterialPreset();
+    Material* GetChosenMaterial() const;
     void BringLevelsIntoRange();
     void ShowBladePreset();
     void ShowLineUsage();
@@ -112,7 +114,8 @@ private:
     CVX_VornProject& project_;
     CVX_VornCutter& cutter_;
     Tool* tool_ = nullptr;
-    int32_t holder_ = 0; // its own
+    int32_t holder_ = 0;                      // its own
+    std::vector<Material*> listed_materials_; // by their rows
     bool bound_ = false;
     bool enabled_ = true, sliders_enabled_ = true;
 

@@ -55,7 +55,7 @@ void Controls::AddMaterialPreset()
 
 void Controls::DeleteMaterialPreset()
 {
-    const Material* chosen = GetMaterials().GetAt(materials_.list.GetCurSel());
+    const Material* chosen = GetChosenMaterial();
     if (!chosen || chosen->locked)
         return;
     const Material gone = *chosen;

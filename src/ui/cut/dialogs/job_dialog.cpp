@@ -24,6 +24,7 @@ public:
     {
         controls_.read_only = job_.flags.Has(JobFlag::Material) || job_.flags.Has(JobFlag::Continues);
         controls_.tool_list_locked = !job_.flags.Has(JobFlag::BothHolders);
+        controls_.tool_kind_locked = true;
         controls_.initial_tool = job_.tool_index;
         controls_.trial = &trial_;
         trial_.TakeTools(job_.tool_data[0], job_.tool_data[1]);
