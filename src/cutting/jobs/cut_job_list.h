@@ -42,6 +42,7 @@ public:
     CVX_VornCutJob* GetNextJob(const CVX_VornCutJob& job) const; // null at the end
     bool HasCutObjects() const;                                  // selected ones, when only those are cut
     bool IsClipped() const { return clipped_; }                  // to the mat, by Build
+    bool ReachesBeyondMat(bool selected_only) const;             // the design, before it was clipped
     bool LiesOnMat() const;
     bool IsCutInPlace() const; // where it lies on the mat; else each piece of material starts at the origin
     int Compute() const;       // how many runs there are: the jobs of one color count as one

@@ -141,7 +141,7 @@ CutJobs JobFormation::Form()
 
     for (const int32_t holder : {0, 1}) {
         CutJobs& jobs = holders_[holder];
-        if (settings_.cut_selection_only)
+        if (list_.cut_selection_only)
             std::ranges::for_each(jobs, &Job::KeepSelectedOnly);
         SeparateToolKinds(jobs);
         if (options_.material_mode != JobSplit::Separate && settings_.HasOption(ModelOption::MergeCutObjects))

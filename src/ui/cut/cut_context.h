@@ -5,6 +5,7 @@
 #include "resources/dialogs/cut.h"
 #include "resources/dialogs/cut_panes.h"
 #include "resources/dialogs/machine_control.h"
+#include "ui/cut/offered_choices.h"
 #include "ui/toolkit/window.h"
 
 #include <any>
@@ -52,6 +53,7 @@ struct CutContext {
     CVX_VornDevice& device;
     JobRecord& record; // what all jobs of the cut have in common
     PrintCutState& print_cut;
+    OfferedChoices& choices;
 
     CVX_VornCutter& GetCutter() const { return device.GetCutter(); }
     CVX_VornCutterSettings& GetSettings() const { return device.GetSettings(); } // of the model that is chosen now

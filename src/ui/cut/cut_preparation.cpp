@@ -18,14 +18,6 @@ CVX_VornCutPrepareOptions GetCutPrepareOptions(const CVX_VornProject& project)
             .simplify = preferences.auto_simplify};
 }
 
-void ApplySwitches(CVX_VornCutJobList& jobs, CVX_VornCutterSettings& settings)
-{
-    const bool mirrors = settings.capabilities.Has(Capability::Mirror);
-    settings.cut_selection_only = jobs.cut_selection_only &= settings.capabilities.Has(Capability::SelectionOnly);
-    settings.mirror_horizontally = jobs.mirror_horizontally &= mirrors;
-    settings.mirror_vertically = jobs.mirror_vertically &= mirrors;
-}
-
 void BuildCutJobs(const CutContext& cut, bool clip_to_mat)
 {
     cut.jobs.color_groups.SetUseStrokeColor(GetPreferences().cutcolor_c == CutColor::Stroke);

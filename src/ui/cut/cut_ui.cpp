@@ -176,7 +176,6 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
         const uint32_t project = cut_.project ? cut_.project->GetId() : 0;
         if (std::exchange(last_project_, project) != project)
             jobs_.cut_selection_only = jobs_.mirror_horizontally = jobs_.mirror_vertically = jobs_.tiles = false;
-        ApplySwitches(jobs_, GetSettings());
     }
     cut_.progress = std::make_unique<CVX_VornProgressDialog>();
     StartBrowserFor(GetSettings().connection);
@@ -186,13 +185,7 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
 bool CVX_VornCutUI::StartCut()
 {
     workspace_.NotifyTools();
-    return workspace_.WorkOnDocuments([this] { BuildCutJobs(GetContext(), ClipsToMat()); }, GetOwner());
-}
-
-// What was printed or is traced with the laser stays where it is.
-bool CVX_VornCutUI::ClipsToMat() const
-{
-    return !jobs_.tiles || cut_.road.Has(CutRoad::PrintAndCut | CutRoad::LaserPreview);
+    return workspace_.WorkOnDocuments([this] { BuildCutJobs(GetContext(), !jobs_.tiles); }, GetOwner());
 }
 
 void CVX_VornCutUI::Walk(Step step)
@@ -227,19 +220,10 @@ CVX_VornCutUI::Step CVX_VornCutUI::Take(Step step)
     return Step::End;
 }
 
-void CVX_VornCutUI::CutInPlace(bool in_place)
-{
-    CVX_VornCutterSettings& settings = GetSettings();
-    if (in_place)
-        cut_.plain_mode = cut_.plain_mode.value_or(std::exchange(settings.cut_mode, CutMode::Wysiwyg));
-    else if (const std::optional<CutMode> mode = std::exchange(cut_.plain_mode, std::nullopt))
-        settings.cut_mode = *mode;
-}
-
 void CVX_VornCutUI::FinishCut()
 {
     device_->Close();
-    CutInPlace(false);
+    cut_.choices.GiveBack();
     run_ = {};
     if (CVX_VornRegMarks* marks = GetSettings().GetRegMarks(); marks && cut_.road.Has(CutRoad::PrintAndCut)) {
         marks->shown = false; // or the next plain cut would count from a mark
@@ -318,13 +302,13 @@ CVX_VornCutUI::Step CVX_VornCutUI::ReturnTo(Flags<CutRoad> road)
 CVX_VornCutUI::Step CVX_VornCutUI::ShowCutWindow()
 {
     cut_.record.output.reset();
-    SetClipToMat(GetContext(), ClipsToMat());
+    cut_.choices.Update(GetContext(), cut_.road);
+    SetClipToMat(GetContext(), !jobs_.tiles);
     if (cut_.road.Has(CutRoad::PrintAndCut))
         return ShowPrintToCut();
     if (cut_.road.Has(CutRoad::LaserPreview))
         return StartLaserPreview();
     cut_.record.mode = JobMode::Plain;
-    CutInPlace(false);
     const CVX_VornCutterSettings* model = &GetSettings();
     const int code = RunDialog(CutDialog::CutSettings).value_or(IDCANCEL);
     if (model != &GetSettings())
@@ -387,7 +371,6 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowPrintToCut()
     }
     if (!ChooseSheet())
         return Step::End;
-    CutInPlace(true);
     return OnPrintToCutClosed(RunDialog(kind).value_or(IDCANCEL));
 }
 

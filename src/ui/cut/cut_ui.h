@@ -56,10 +56,8 @@ private:
     bool Begin(CVX_VornCutter& cutter, Flags<CutRoad> road);
     void RenewDevice();
     bool StartCut(); // false when the user has cancelled it
-    bool ClipsToMat() const;
     void Walk(Step step);
     Step Take(Step step);
-    void CutInPlace(bool in_place); // or again as the user has chosen
     void FinishCut();
 
     // Windows
@@ -87,7 +85,10 @@ private:
 
     void TakePhoneJob(const std::string& session);
     std::optional<bool> MayPhoneCut(const std::string& address);
-    CutContext GetContext() { return {workspace_, *cut_.project, jobs_, *device_, cut_.record, cut_.print_cut}; }
+    CutContext GetContext()
+    {
+        return {workspace_, *cut_.project, jobs_, *device_, cut_.record, cut_.print_cut, cut_.choices};
+    }
     CVX_VornCutterSettings& GetSettings() const { return device_->GetSettings(); }
     Brand GetBrand() const;
     CVX_Window GetOwner() const;
@@ -107,7 +108,7 @@ private:
         Flags<CutRoad> road;
         JobRecord record; // what all its jobs have in common
         PrintCutState print_cut;
-        std::optional<CutMode> plain_mode; // of the settings, while a printed sheet is cut where it lies
+        OfferedChoices choices;
         std::unique_ptr<CVX_VornProgressDialog> progress;
         bool left_behind = false; // FinishCut is still to come
     } cut_;

@@ -74,10 +74,7 @@ void PrintCutDialog::ShowIntro(TextId next_text)
 
 bool PrintCutDialog::ControlsToData()
 {
-    if (!material_.SaveControls() || !FormCutJobs(cut_, *this))
-        return false;
-    cut_.project.cut_order.use_material_presets = false;
-    return true;
+    return material_.SaveControls() && FormCutJobs(cut_, *this);
 }
 
 bool PrintCutDialog::OnCommand(ItemId id, Notice notice)

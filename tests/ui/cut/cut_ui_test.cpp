@@ -698,6 +698,24 @@ TEST_F(Cut, WhatLiesOutsideTheMatIsAskedAboutAndTilesAreNear)
     EXPECT_NE(machine->bytes, "");
 }
 
+TEST_F(Cut, TilesEndWithTheDesignThatNeedsThem)
+{
+    CVX_VornObject& sign = AddRectangle(-1, 2, 3, 1);
+    In(cut_window, [](HWND dialog) {
+        ClickItem(dialog, cut_button);
+        ClickItem(dialog, IDCANCEL);
+    });
+    In(L"outside the mat", IDNO);
+    Run(command::CutWith);
+
+    sign.SetPosition(4, 2);
+    Settings().cut_mode = CutMode::Wysiwyg;
+    In(cut_window, cut_button);
+    Run(command::CutWith);
+    ExpectCut(machine->bytes, {4, 2, 7, 3});
+    EXPECT_EQ(plotter.cuts.size(), 1u);
+}
+
 TEST_F(Cut, SwitchesStayOnForTheirProjectOnly)
 {
     UseCutter(Brand::Gcc);

@@ -23,7 +23,7 @@ struct MachineDialogs : MachineUserTest {
     {
         device = cutter->CreateDevice();
         record.sheet = PlaceSheet(Project(), *cutter);
-        const CutContext cut = {window, Project(), jobs, *device, record, state};
+        const CutContext cut = {window, Project(), jobs, *device, record, state, choices};
         BuildCutJobs(cut, false);
         LayoutRegMarks(*cutter->GetRegMarks(), *cutter, Project(), Page());
         return cut;
@@ -49,6 +49,7 @@ struct MachineDialogs : MachineUserTest {
     CVX_VornCutJobList jobs;
     JobRecord record;
     PrintCutState state;
+    OfferedChoices choices;
     std::unique_ptr<CVX_VornDevice> device;
 };
 

@@ -1,4 +1,6 @@
 // From the printer to the blade. All that the machine and its user know of the sheet is measured on the printed page.
+#include "cutting/catalogue/model_settings.h"
+#include "cutting/jobs/tiling.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/image.h"
 #include "machine_user.h"
@@ -7,6 +9,7 @@
 #include "testing/disk.h"
 #include "testing/far_ends.h"
 #include "testing/printed_sheet.h"
+#include "ui/toolkit/controls/tab.h"
 
 #include <map>
 #include <numbers>
@@ -241,6 +244,8 @@ struct WholeChain : MachineUserTest {
             ++jobs_announced;
             return ClickItem(dialog, end_code::CutJob);
         }
+        if (title == L"Cut Settings")
+            return in_cut_window(dialog);
         if (title == L"Shadow Layer")
             ClickItem(dialog, 1170);                                          // Print+Cut Outline
         if (text.find(L"no longer lie where they were printed") != text.npos) // but for another machine
@@ -295,7 +300,7 @@ struct WholeChain : MachineUserTest {
 
     // ---- The cut ----
 
-    void PrintAndCut()
+    void PrintAndCut(int command = command::PrintToCut)
     {
         CVX_VornCutterSettings& settings = Settings();
         window.SetMatSize(static_cast<int32_t>(paper.x * 1000), static_cast<int32_t>(paper.y * 1000));
@@ -322,7 +327,7 @@ struct WholeChain : MachineUserTest {
         heard = marks_visited = {};
         went_back.clear();
 
-        Command(command::PrintToCut);
+        Command(command);
         ASSERT_TRUE(sheet);
         EXPECT_FALSE(machine->is_open);
         using enum RegMarksFamily;
@@ -421,6 +426,7 @@ struct WholeChain : MachineUserTest {
     LoopbackSocket web_server;
     std::jthread camera;
 
+    std::function<void(HWND)> in_cut_window;
     int visits = 0, jobs_announced = 0;
     bool goes_back = false; // once from each picture of the camera, and then sets the crosshair by hand
     std::set<std::string> went_back;
@@ -484,11 +490,52 @@ TEST_P(InBothOrientations, EachColorMayBeAJobOfItsOwn)
 {
     GetPreferences().cutcolor_j = GetPreferences().cutmpreset_j = true;
     Page().Root().Children().back()->SetFillColor(CVX_VornColor::FromColorRef(0x400000));
+    in_cut_window = [](HWND dialog) { ClickItem(dialog, end_code::PrintAndCut); };
     ForEachKindOfModel([this] {
         Settings().end_action = EndAction::Advance;
-        PrintAndCut();
+        PrintAndCut(cutter->GetCapabilities().Has(Capability::PrintCut) ? command::CutWith : command::PrintToCut);
         EXPECT_EQ(jobs_announced, 2);
     });
+}
+
+TEST_P(InBothOrientations, WhatWasChosenForOtherCutsLeavesThePrintAlone)
+{
+    using Orbit = CVX_VornCutterSettings_KnkOrbit;
+    enum { Tabs = 1485, CutTiles = 1869, MirrorH = 1169, SelectionOnly = 1170 };
+    setenv("ORVELLE_ALL_COMMANDS", "1", true);
+    in_cut_window = [this](HWND dialog) {
+        dynamic_cast<CVX_ControlTab&>(*FindControl(GetDlgItem(dialog, Tabs))).SelectPage(2);
+        for (const int box : {CutTiles, MirrorH, SelectionOnly}) {
+            if (!SendMessageW(FindItem(dialog, box), BM_GETCHECK))
+                Click(FindItem(dialog, box));
+        }
+        SplitAllTilesAtX(Page().tiling, 3);
+        ClickItem(dialog, IDCANCEL);
+    };
+    ForEachKindOfModel([this] {
+        Command(command::CutWith);
+        auto* orbit = dynamic_cast<Orbit*>(&Settings());
+        if (orbit)
+            orbit->orbit_mode = Orbit::OrbitMode::Cylinder;
+        Settings().cut_mode = CutMode::Origin;
+        PrintAndCut();
+        EXPECT_EQ(Settings().cut_mode, CutMode::Origin);
+        EXPECT_TRUE(!orbit || orbit->orbit_mode == Orbit::OrbitMode::Cylinder);
+    });
+    unsetenv("ORVELLE_ALL_COMMANDS");
+}
+
+TEST_P(InBothOrientations, WhatTheCutWindowHasShownHoldsForThePrint)
+{
+    enum { SelectionOnly = 1170 };
+    UseModel(L"quorvanta");
+    boxes.pop_back();
+    Select({Page().Root().Children().front().get()});
+    in_cut_window = [](HWND dialog) {
+        Click(FindItem(dialog, SelectionOnly));
+        ClickItem(dialog, end_code::PrintAndCut);
+    };
+    PrintAndCut(command::CutWith);
 }
 
 TEST_P(InBothOrientations, TheTipOfATrailingBladeFollowsThePrint)

@@ -2,9 +2,7 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
-#include "document/project/project.h"
 #include "foundation/settings/preferences.h"
-#include "geometry/units.h"
 #include "resources/dialogs/cut.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
@@ -17,7 +15,6 @@
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/controls/tab.h"
 #include "ui/toolkit/message_box.h"
-#include "ui/workspace/all_commands.h"
 
 #include <algorithm>
 
@@ -123,10 +120,9 @@ private:
     {
         cut_button_.SetIconById(icon::CutWithCutter);
         ShowButtons(cut_.GetCutter().GetCapabilities().Has(Capability::PrintCut));
-        cut_.jobs.copies.enabled = false;
         AddPane(CreateGeneralPane(*this), text::General);
         AddPane(CreateCutByColorPane(*this), text::CutByColor);
-        if (HasAllCommands() || LiesOutsideMat(false))
+        if (OffersTiles(cut_.jobs))
             AddPane(CreateTilesPane(*this), text::Tiles);
         GrowToPanes();
     }
@@ -214,25 +210,10 @@ private:
                FormCutJobs(cut_, *this);
     }
 
-    bool LiesOutsideMat(bool selected_only) const
-    {
-        constexpr double slack = 0.01; // inches
-        const Bounds area = cut_.project.GetDisplayedCutArea();
-        const auto lies_outside = [&](const CVX_VornObject* object) {
-            const bool clips = object->GetClipMode() == ClipMode::Path && !object->Children().empty();
-            const Bounds& bounds = (clips ? object->Children().back().get() : object)->GetBounds(); // no more is cut
-            constexpr double K = InternalUnitsFactor;
-            return (!selected_only || object->IsSelected()) &&
-                   (bounds.left / K < area.left - slack || bounds.top / K < area.top - slack ||
-                    bounds.right / K > area.right + slack || bounds.bottom / K > area.bottom + slack);
-        };
-        return std::ranges::any_of(cut_.jobs.object_set.Sources(), lies_outside);
-    }
-
     bool AskAboutRest()
     {
         constexpr int tiles_page = 2;
-        if (cut_.jobs.tiles || !LiesOutsideMat(cut_.jobs.cut_selection_only))
+        if (cut_.jobs.tiles || !cut_.jobs.ReachesBeyondMat(cut_.jobs.cut_selection_only))
             return true;
         const CVX_MessageBox box = {.owner = *this,
                                     .style = MB_YESNOCANCEL | MB_ICONWARNING,

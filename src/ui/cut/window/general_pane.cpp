@@ -73,6 +73,7 @@ void Pane::BindControls()
 
 void Pane::DataToControls()
 {
+    cut_.choices.Update(cut_);
     ShowModel();
     connection_.DataToControls();
     ShowSwitches();
@@ -150,14 +151,11 @@ void Pane::OnToolDataShown()
 
 void Pane::StoreSwitches()
 {
-    CVX_VornCutterSettings& settings = cut_.GetSettings();
     cut_.jobs.cut_selection_only = selection_only_.IsChecked();
     cut_.jobs.mirror_horizontally = mirror_horizontally_.IsChecked();
     cut_.jobs.mirror_vertically = mirror_vertically_.IsChecked();
-    ApplySwitches(cut_.jobs, settings);
-    if (Has(Capability::MaterialControls))
-        settings.software_speed = !Has(Capability::SoftwareSpeed) || software_speed_.IsChecked();
-    material_.EnableSliders(settings.software_speed);
+    cut_.GetSettings().software_speed = software_speed_.IsChecked();
+    material_.EnableSliders(software_speed_.IsChecked());
 }
 
 void Pane::StorePages()
@@ -175,10 +173,6 @@ bool Pane::ControlsToData()
     connection_.SavePortSelection();
     StoreSwitches();
     StorePages();
-    if (!Has(Capability::EndActionList)) {
-        settings.end_action = EndAction::Rewind;
-        return true;
-    }
     if (end_actions_.GetCurSel() >= 0)
         settings.end_action = static_cast<EndAction>(end_actions_.GetCurSel());
     if (const std::optional<double> advance = advance_.GetValue(); advance && *advance >= 0)
