@@ -168,6 +168,9 @@ void CVX_VornCutterSettings::BuildToolRecords()
         holder.cut.blade_depth = model.more.blade_depth;
         if (index == 1)
             holder.active = HolderKind::Pen; // the second holder carries the pen
+        CVX_VornCutMaterialPresetManager& materials = GetMaterialPresets(index);
+        holder.cut.SetMaterialPreset(&materials.custom_cut);
+        holder.draw.SetMaterialPreset(materials.FindFirstDraw());
         holders_.push_back(holder);
     }
 }

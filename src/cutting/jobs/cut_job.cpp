@@ -180,7 +180,7 @@ bool CVX_VornCutJob::IsFollowedOnMaterial() const
 CVX_VornCutMaterialPreset* CVX_VornCutJob::FindPreset(CVX_VornCutter& cutter,
                                                       const CVX_VornCutMaterialPreset* preset) const
 {
-    if (!preset || (pen && preset->type != PresetType::Draw))
+    if (!preset || (pen && !flags.Has(JobFlag::BothHolders) && preset->type != PresetType::Draw))
         return nullptr;
     CVX_VornCutMaterialPresetManager& presets = cutter.GetSettings().GetMaterialPresets(tool_index);
     return presets.GetAt(presets.FindStored(*preset));

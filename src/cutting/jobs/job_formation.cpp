@@ -373,10 +373,6 @@ void JobFormation::MergeToolHolderJobs()
         MoveToEnd(second->objects, first.objects);
         MoveToEnd(second->extra_objects, first.extra_objects);
         first.tool_data[1] = second->tool_data[1];
-        if (SeparatesColors()) {
-            first.flags = JobFlag::BothHolders;
-            continue;
-        }
         first.flags |= second->flags | JobFlag::BothHolders;
         if (second->pen)
             first.SetPen(&*second->pen);

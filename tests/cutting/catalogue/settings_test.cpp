@@ -192,6 +192,8 @@ TEST_F(LoadedSettings, TakeValuesFromPresets)
     CVX_VornBladePreset& deep = settings.GetBladePresets(0).AddUser(
         {L"Deep", 1, 1, CVX_VornBladePreset::OffsetIndex | CVX_VornBladePreset::OvercutIndex, PresetType::Cut});
     CVX_VornCutterSettingsToolData& tool = *settings.GetCutTool(0);
+    const int32_t usual_pressure = tool.pressure;
+    EXPECT_GT(usual_pressure, 0) << "before any window has shown the tool";
     Material preset(L"Leather", 4, 90, PresetType::Cut);
     preset.fields = Material::Speed | Material::Offset | Material::OffsetIndex | Material::OvercutIndex;
     preset.offset = 30;
@@ -200,7 +202,7 @@ TEST_F(LoadedSettings, TakeValuesFromPresets)
     preset.passes = 5;
     tool.ApplyMaterialPreset(&preset);
     EXPECT_EQ(tool.speed, 4);
-    EXPECT_EQ(tool.pressure, 0) << "not carried";
+    EXPECT_EQ(tool.pressure, usual_pressure) << "not carried";
     EXPECT_EQ(tool.passes, 1);
     EXPECT_EQ(tool.offset, 30);
     EXPECT_EQ(tool.offset_index, 0) << "steps come before the list";
@@ -239,6 +241,7 @@ TEST_F(LoadedSettings, AreReadAsTheyWereWritten)
     tool.prompt = true;
     tool.start_depth = 4;
     for (int32_t holder : {0, 1}) {
+        settings.GetDrawTool(holder)->SetMaterialPreset(&settings.GetMaterialPresets(holder).custom_draw);
         for (CVX_VornCutterSettingsToolData* each : {settings.GetCutTool(holder), settings.GetDrawTool(holder)})
             each->speed = each->up_speed = each->pressure = 7 + holder;
     }

@@ -276,6 +276,12 @@ TEST_F(Jobs, TwoHoldersWorkInOneJobEachWithItsValues)
         tools += stroke.action + std::to_string(stroke.pressure);
     EXPECT_EQ(tools, "D9D9C5C5");
     EXPECT_EQ(Form(by_color), "ab c d ");
+    cutter->GetSettings().cut_mode = CutMode::Origin;
+    for (const auto& job : list.jobs) {
+        Bounds own;
+        job->GetBounds(own);
+        EXPECT_EQ(job->GetBoundsOnMaterial(), own) << "each color has a sheet of its own";
+    }
 }
 
 TEST_F(Jobs, SomeMachinesCutAllMaterialsOfAColorInOneJob)
