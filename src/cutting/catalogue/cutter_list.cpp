@@ -102,7 +102,8 @@ bool CVX_VornCutterList::Remove(CVX_VornCutter* cutter)
 {
     if (!std::erase(cutters_, cutter))
         return false;
-    current_ = cutters_.empty() ? nullptr : cutters_.front();
+    if (current_ == cutter)
+        current_ = cutters_.empty() ? nullptr : cutters_.front();
     return true;
 }
 

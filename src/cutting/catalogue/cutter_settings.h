@@ -34,9 +34,50 @@ enum class LengthUnit : int32_t { Inch = 0, Millimeter = 1, Steps = 2 };
 // Texts for a list to choose from, in order.
 using TextList = std::vector<std::wstring>;
 
+// What is set for a model, apart from its tools. A copy can put it back.
+class CutterValues {
+public:
+    // How it cuts
+    CutMode cut_mode = CutMode::Wysiwyg;
+    EndAction end_action = EndAction::Rewind;
+    double advance_distance = 1; // inches
+    bool cut_selection_only = false;
+    bool mirror_horizontally = false, mirror_vertically = false;
+    bool software_speed = false; // the program sets speed and pressure, not the machine's panel
+    bool simple_speed = false;   // one control for both
+    bool use_move_speed = false;
+    int32_t move_speed = 5;
+    int32_t preview_speed = 5;
+    int32_t scoring_pressure = 5;
+    int32_t copies = 1;
+    int32_t mark_layout = MarkLayout::ThreeTlTrBr;
+    CurveResolution curve_resolution = CurveResolution::Normal;
+
+    // Measures, in steps
+    int32_t steps_per_inch = 1016, steps_per_inch_x = 1016, steps_per_inch_y = 1016;
+    int32_t blade_compensation = 28, compensation_minimum_angle = 33;
+    int32_t default_laser_offset_x = 0, default_laser_offset_y = 0;
+    int32_t laser_offset_x = 0, laser_offset_y = 0;
+    int32_t origin_offset_x = 0, origin_offset_y = 0;
+    double shown_origin_x = 0, shown_origin_y = 0;
+    int32_t second_tool_offset_x = 0, second_tool_offset_y = 0;
+    int32_t tool_surface_height = 300;
+    std::array<int32_t, 5> jog_steps = {2, 10, 50, 300, 1016}; // the middle one is normal, the next one fast
+
+    // How it is connected
+    ConnectionKind connection = ConnectionKind::Usb;
+    std::array<CVX_DevicePort, 11> ports; // by kind
+    CVX_DevicePortSettings port_settings;
+    CommandLanguage command_language;
+    CommSpeed comm_speed = CommSpeed::Fast;
+
+protected:
+    std::optional<CVX_VornRegMarks> marks_, second_marks_;
+};
+
 // Steps are those of the machine; speeds and pressures are levels, which the brand translates. What a model has from
 // its class (see models.h) stands in `model`, everything else may change.
-class CVX_VornCutterSettings {
+class CVX_VornCutterSettings : public CutterValues {
 public:
     explicit CVX_VornCutterSettings(CVX_VornCutter* owner = nullptr, std::wstring_view model_name = {},
                                     const ModelClass& model = GetPlainModel());
@@ -157,40 +198,6 @@ public:
     Flags<Capability> capabilities;
     Flags<Capability2> capabilities2;
 
-    // How it cuts
-    CutMode cut_mode = CutMode::Wysiwyg;
-    EndAction end_action = EndAction::Rewind;
-    double advance_distance = 1; // inches
-    bool cut_selection_only = false;
-    bool mirror_horizontally = false, mirror_vertically = false;
-    bool software_speed = false; // the program sets speed and pressure, not the machine's panel
-    bool simple_speed = false;   // one control for both
-    bool use_move_speed = false;
-    int32_t move_speed = 5;
-    int32_t preview_speed = 5;
-    int32_t scoring_pressure = 5;
-    int32_t copies = 1;
-    int32_t mark_layout = MarkLayout::ThreeTlTrBr;
-    CurveResolution curve_resolution = CurveResolution::Normal;
-
-    // Measures, in steps
-    int32_t steps_per_inch = 1016, steps_per_inch_x = 1016, steps_per_inch_y = 1016;
-    int32_t blade_compensation = 28, compensation_minimum_angle = 33;
-    int32_t default_laser_offset_x = 0, default_laser_offset_y = 0;
-    int32_t laser_offset_x = 0, laser_offset_y = 0;
-    int32_t origin_offset_x = 0, origin_offset_y = 0;
-    double shown_origin_x = 0, shown_origin_y = 0;
-    int32_t second_tool_offset_x = 0, second_tool_offset_y = 0;
-    int32_t tool_surface_height = 300;
-    std::array<int32_t, 5> jog_steps = {2, 10, 50, 300, 1016}; // the middle one is normal, the next one fast
-
-    // How it is connected
-    ConnectionKind connection = ConnectionKind::Usb;
-    std::array<CVX_DevicePort, 11> ports; // by kind
-    CVX_DevicePortSettings port_settings;
-    CommandLanguage command_language;
-    CommSpeed comm_speed = CommSpeed::Fast;
-
     // Options of the model, some of which the user can change
     bool prompt_pen_color = true;
     bool use_cutting_mat = true;
@@ -231,7 +238,6 @@ private:
     void ReadToolXml(const CVX_XmlElement& element, bool draw);
     void ReadConnectionXml(const CVX_XmlElement& element);
 
-    std::optional<CVX_VornRegMarks> marks_, second_marks_;
     int32_t tool_count_;
     int32_t current_tool_ = 0;
     std::vector<Holder> holders_;

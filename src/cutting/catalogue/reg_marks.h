@@ -69,7 +69,7 @@ public:
     Range GetSizeRange() const;
     Range GetThicknessRange() const;
 
-    const RegMarksFamily family;
+    RegMarksFamily family;
     int32_t type = 1; // which marks there are: the codes of CVX_VornCutterSettings::mark_layout
     double thickness = 0.25, size = 20, offset = 0.25;
     RegMarksPlace offset_type = RegMarksPlace::Design;

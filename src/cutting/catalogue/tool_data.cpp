@@ -26,7 +26,8 @@ constexpr struct {
     {Material::LiftSpeed, &Tool::lift_speed, &Material::lift_speed},
 };
 
-// The blade preset that a material preset names, else one of the tool's values, else the default of its type.
+// The blade preset that a material preset names, else one of the tool's values, else the default of its type. None for
+// a material preset that has an offset of its own.
 Blade* FindHolder(const Tool& tool, const Material& material)
 {
     CVX_VornBladePresetManager& blades = tool.settings->GetBladePresets(tool.tool_index);
@@ -45,6 +46,8 @@ Blade* FindHolder(const Tool& tool, const Material& material)
         return found;
     if (material.type == PresetType::Draw)
         return &blades.GetDefaultDrawOrCustom();
+    if (material.fields & (Material::Offset | Material::OffsetIndex))
+        return nullptr;
     return blades.GetDefaultCut() ? blades.GetDefaultCut() : &blades.custom_cut;
 }
 
@@ -118,8 +121,13 @@ void CVX_VornCutterSettingsToolData::ApplyMaterialPreset(const Material* preset)
         overcut = preset->overcut;
     else if (preset->fields & Material::OvercutIndex)
         overcut_index = preset->overcut_index;
-    if (preset->fields & Material::Holder && settings)
-        SetBladePreset(FindHolder(*this, *preset));
+    if (!(preset->fields & Material::Holder) || !settings)
+        return;
+    if (Blade* blade = FindHolder(*this, *preset))
+        return SetBladePreset(blade);
+    holder_kind = HolderKind::Blade;
+    auto_blade = false;
+    RememberBladePreset(&settings->GetBladePresets(tool_index).custom_cut);
 }
 
 void CVX_VornCutterSettingsToolData::StoreToMaterialPreset(Material* preset, bool all_fields) const

@@ -407,6 +407,10 @@ TEST_F(CutterLists, AreInTheOrderOfNames)
     EXPECT_TRUE(user.Add(graphtec));
     EXPECT_FALSE(user.Add(graphtec));
     EXPECT_TRUE(user.SetCurrent(graphtec));
+    CVX_VornCutter* other = catalogue.FindByKey(L"gcc");
+    user.Add(other);
+    EXPECT_TRUE(user.Remove(other));
+    EXPECT_EQ(user.GetCurrent(), graphtec);
     EXPECT_TRUE(user.Remove(graphtec));
     EXPECT_EQ(user.GetCurrent(), nullptr);
 }

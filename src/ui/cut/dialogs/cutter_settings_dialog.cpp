@@ -302,6 +302,9 @@ private:
                 marks->ResetDefaults();
             unit_ = LengthUnit::Inch;
             DataToControls();
+        } else if (id == IDCANCEL) {
+            static_cast<CutterValues&>(settings_) = before_;
+            return CVX_Dialog::OnCommand(id, notice);
         } else if (id == UseMoveSpeed) {
             ShowSliders();
         } else if (id == UpdateFirmware) {
@@ -323,7 +326,8 @@ private:
 
     const CutContext cut_;
     Settings& settings_;
-    LengthUnit unit_ = LengthUnit::Inch; // of the resolution
+    const CutterValues before_ = settings_; // the defaults and the marks' values are set at once
+    LengthUnit unit_ = LengthUnit::Inch;    // of the resolution
     MarkControls marks_;
     CVX_ControlDropList units_, baud_, language_, step_size_, curve_resolution_, comm_speed_;
     CVX_ControlEditBox resolution_x_, resolution_y_, surface_height_;

@@ -323,10 +323,17 @@ TEST_F(Panes, ABladePresetKeepsItsOffsetUntilItIsDeleted)
         Pick(Blades, 0);
         Enter(OffsetBox, L"0.8");
         EXPECT_EQ(Tool().GetBladePreset()->name, L"Deep");
+        NamePreset(L"Add Preset", 1371, L"Felt");
+        ClickItem(shown, AddPreset);
 
         ClickItem(shown, DeleteBlade);
         EXPECT_EQ(Text(OffsetBox), L"0.80 mm");
         EXPECT_EQ(Restart()->GetBladePresetManager().GetUserCount(), 0);
+        Pick(Presets, 0);
+        Pick(Blades, 0);
+        EXPECT_NE(Text(OffsetBox), L"0.80 mm");
+        Pick(Presets, L"Felt");
+        EXPECT_EQ(Text(OffsetBox), L"0.80 mm") << "the material has kept it";
     });
 }
 
@@ -468,6 +475,37 @@ TEST_F(CutterSettings, SavingUntouchedValuesChangesNothing)
         const auto before = describe();
         Open([] {});
         EXPECT_EQ(describe(), before);
+    }
+}
+
+TEST_F(CutterSettings, CancelPutsBackWhatSetDefaultsHasTaken)
+{
+    constexpr int set_defaults = 1768, mark_size = 1769;
+    const auto describe = [&] {
+        CVX_XmlWriterMemory writer;
+        writer.Open({});
+        Settings().WriteModelXml(writer);
+        writer.Close();
+        return std::string(writer.GetDocument());
+    };
+    for (const Brand brand : {Brand::Quorvanta, Brand::Gcc, Brand::Graphtec, Brand::Summa, Brand::PrismCut}) {
+        SCOPED_TRACE(ToUtf8(UseCutter(brand).brand.key));
+        Settings().steps_per_inch_x = 1020;
+        Settings().origin_offset_x = 7;
+        std::string before;
+        InCutWindow([] {}, SettingsButton);
+        In(L"Cutter Settings", [&](HWND dialog) {
+            shown = dialog;
+            before = describe();
+            ClickItem(dialog, set_defaults);
+            EXPECT_EQ(Settings().origin_offset_x, 0);
+            Enter(mark_size, L"2.2");
+            EXPECT_NE(describe(), before);
+            ClickItem(dialog, IDCANCEL);
+            EXPECT_EQ(describe(), before);
+        });
+        InCutWindow([] {});
+        Run(command::CutWith);
     }
 }
 
