@@ -234,6 +234,44 @@ TEST_F(Nesting, OfAMaskedGroupOnlyWhatIsSeenTakesRoom)
     EXPECT_EQ(Run({.Spacing = 0, .AreaWidth = 2, .AreaHeight = 1}), 0);
 }
 
+TEST_F(Nesting, PartsGoAroundWhatStays)
+{
+    CVX_VornObject& locked = Add(root, MakeRectangle(2.5, 1.5, 2, 2));
+    locked.SetLocked(true);
+    CVX_VornObject& other = Add(root, MakeCircle(6.5, 2.5, 0.8));
+    ObjectLinks parts;
+    for (int i = 0; i < 9; ++i)
+        parts.push_back(&Add(root, MakeRectangle(i, i, 0.9, 0.9)));
+    Select(parts);
+    EXPECT_EQ(Run({.SelectionOnly = true, .AreaCorner = {1, 1}, .AreaWidth = 8, .AreaHeight = 3}), 0);
+    EXPECT_EQ(locked.GetLeft(), 2.5);
+    EXPECT_NEAR(other.GetLeft(), 5.7, 0.001);
+    for (const CVX_VornObject* part : parts)
+        EXPECT_TRUE((Bounds{1, 1, 9, 4}).Contains(InUnits(part->GetBounds())));
+    parts.insert(parts.end(), {&locked, &other});
+    ExpectApart(parts, 0.1);
+}
+
+TEST_F(Nesting, OnASheetPartsLieAnywhere)
+{
+    for (const bool locked : {true, false}) {
+        root.RemoveAllChildren();
+        CVX_VornObject& sheet = Add(root, MakeRectangle(1, 1, 6, 6));
+        sheet.SetLocked(locked);
+        ObjectLinks parts;
+        for (int i = 0; i < 4; ++i)
+            parts.push_back(&Add(root, MakeRectangle(2 + i, 2 + i, 0.9, 0.9)));
+        Select(parts);
+        EXPECT_EQ(Run({.SelectionOnly = !locked, .AreaCorner = {1, 1}, .AreaWidth = 2, .AreaHeight = 2}), 0);
+        EXPECT_EQ(sheet.GetLeft(), 1);
+        ExpectApart(parts, 0.1);
+    }
+    CVX_VornObject& beside = Add(root, MakeRectangle(20, 20, 1, 1));
+    root.GetChild(0)->SetLocked(true);
+    EXPECT_EQ(Run({.AreaCorner = {1, 1}, .AreaWidth = 6, .AreaHeight = 6}), 0) << "it is as large as the area";
+    EXPECT_LT(beside.GetLeft(), 7);
+}
+
 TEST_F(Nesting, ABinMayHaveAnyShape)
 {
     const ObjectPtr bin = MakeLine({{2, 0}, {3.2, 0}, {3.2, 3.2}, {0, 3.2}, {0, 2}, {2, 2}}, Ending::Close);
@@ -280,9 +318,9 @@ TEST_F(Nesting, ThousandsOfLongLinesTakeNoLongerThanTheirOutline)
 TEST_F(Nesting, AStoppedRunPlacesNothing)
 {
     const ClipperLib::Path bin = {{0, 0}, {900, 0}, {900, 900}, {0, 900}}, part = {{0, 0}, {90, 0}, {0, 90}};
-    EXPECT_TRUE(PlaceParts(bin, {part}, 4).at(0));
+    EXPECT_TRUE(PlaceParts(bin, {}, {part}, 4).at(0));
     const CancelScope stopped([] { return true; });
-    EXPECT_FALSE(PlaceParts(bin, {part}, 4).at(0));
+    EXPECT_FALSE(PlaceParts(bin, {}, {part}, 4).at(0));
 }
 
 TEST(NoFitPolygons, PartsOverlapAtNoOffsetOutsideAndTouchOnTheEdge)

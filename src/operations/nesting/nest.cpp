@@ -155,6 +155,15 @@ Polygon MakeBin(CVX_VornObject* shape, const CVX_NestSettings& settings)
     return MovePolygon(bin, {-ClipperLib::cInt(box.left), -ClipperLib::cInt(box.top)});
 }
 
+bool Covers(const Polygon& polygon, const Polygon& bin)
+{
+    const Point middle = GetPolygonBounds(bin).Center();
+    return std::ranges::all_of(bin, [&](ClipperLib::IntPoint corner) {
+        const Point inside = middle + (Point{double(corner.X), double(corner.Y)} - middle) * 0.99;
+        return ClipperLib::PointInPolygon({std::llround(inside.x), std::llround(inside.y)}, polygon) != 0;
+    });
+}
+
 // The letters of such a text would become other objects when it is ungrouped.
 bool StaysWhole(const CVX_VornObject& object)
 {
@@ -202,14 +211,15 @@ void CVX_VornObjectUtilsNest::Reset()
 {
     CVX_VornObjectUtilsBase::Reset();
     parts_.clear();
+    kept_.clear();
 }
 
 void CVX_VornObjectUtilsNest::CollectParts(CVX_VornObject& object, CVX_VornObject& leaf,
                                            const CVX_NestSettings& settings)
 {
-    if (!object.IsVisible() || object.IsLocked())
+    if (!object.IsVisible())
         return;
-    if (settings.Ungroup && object.IsContainer() && !StaysWhole(object)) {
+    if (settings.Ungroup && !object.IsLocked() && object.IsContainer() && !StaysWhole(object)) {
         for (const ObjectPtr& child : object.Children())
             CollectParts(*child, leaf, settings);
         return;
@@ -217,7 +227,18 @@ void CVX_VornObjectUtilsNest::CollectParts(CVX_VornObject& object, CVX_VornObjec
     ShapePtr copy = CopyContours(object);
     const bool may_be_blank = object.IsContainer() || object.GetType() == CVX_VornObjectType::Glyph;
     if (HasContours(*copy) || !may_be_blank)
-        parts_.push_back({{{&object, &leaf}}, std::move(copy)});
+        (object.IsLocked() ? kept_ : parts_).push_back({{{&object, &leaf}}, std::move(copy)});
+}
+
+// A sheet or a frame
+bool CVX_VornObjectUtilsNest::LiesAroundAllParts(const Part& frame) const
+{
+    return std::ranges::any_of(frame.copy->Path().Subpaths(), [&](const auto& outer) {
+        return std::ranges::all_of(parts_, [&](const Part& part) {
+            const auto& inner = part.copy->Path().Subpaths();
+            return &part == &frame || inner.empty() || FindContoursAround({outer.get(), inner.front().get()})[1];
+        });
+    });
 }
 
 // The parts around each, by their places. Without any around one of its contours a part has none.
@@ -307,15 +328,23 @@ void CVX_VornObjectUtilsNest::JoinNestedParts()
 void CVX_VornObjectUtilsNest::Configure(const CVX_NestSettings& settings)
 {
     parts_.clear();
+    kept_.clear();
     outline_threshold_.reset();
     for (CVX_VornObject* leaf : Leaves())
         CollectParts(*leaf, *leaf, settings);
-    JoinNestedParts();
-    if (settings.SelectionOnly) {
-        std::erase_if(parts_, [](const Part& part) {
-            return std::ranges::none_of(part.members, [](const auto& member) { return member.source->IsSelected(); });
-        });
+    const auto is_chosen = [&](const Part& part) {
+        return !settings.SelectionOnly ||
+               std::ranges::any_of(part.members, [](const auto& member) { return member.source->IsSelected(); });
+    };
+    const auto is_sheet = [&](const Part& part) { return !is_chosen(part) && LiesAroundAllParts(part); };
+    if (const auto sheet = std::ranges::find_if(parts_, is_sheet); sheet != parts_.end()) {
+        kept_.push_back(std::move(*sheet));
+        parts_.erase(sheet);
     }
+    JoinNestedParts();
+    const auto others = std::ranges::stable_partition(parts_, is_chosen);
+    std::ranges::move(others, std::back_inserter(kept_));
+    parts_.erase(others.begin(), others.end());
     bin_ = settings.BinObject ? CopyContours(*settings.BinObject) : nullptr;
 }
 
@@ -323,22 +352,33 @@ void CVX_VornObjectUtilsNest::Configure(const CVX_NestSettings& settings)
 void CVX_VornObjectUtilsNest::NestObjects(const CVX_NestSettings& settings)
 {
     const bool has_outlines = std::exchange(outline_threshold_, std::nullopt) == settings.FitThreshold;
-    ClipperLib::Paths polygons(parts_.size());
     for (Part& part : parts_) {
         part.copy->SetMatrix({}, StoreMatrix);
         part.unplaced = false;
     }
-    ForEachInParallel(parts_.size(), [&](size_t i) {
-        if (!has_outlines && !IsCancelled())
-            parts_[i].outline = MakeOutline(*parts_[i].copy, settings.FitThreshold);
-        if (!IsCancelled())
-            polygons[i] = WithSpacing(parts_[i].outline, settings.Spacing);
-    });
+    const auto make_polygons = [&](std::vector<Part>& parts) {
+        ClipperLib::Paths polygons(parts.size());
+        ForEachInParallel(parts.size(), [&](size_t i) {
+            if (!has_outlines && !IsCancelled())
+                parts[i].outline = MakeOutline(*parts[i].copy, settings.FitThreshold);
+            if (!IsCancelled())
+                polygons[i] = WithSpacing(parts[i].outline, settings.Spacing);
+        });
+        return polygons;
+    };
+    const ClipperLib::Paths polygons = make_polygons(parts_);
+    ClipperLib::Paths taken = make_polygons(kept_);
     if (IsCancelled())
         return;
     outline_threshold_ = settings.FitThreshold;
-
-    const auto placements = PlaceParts(MakeBin(bin_.get(), settings), polygons, settings.MaxRotations);
+    const Point corner = settings.AreaCorner * K;
+    const Polygon bin = MakeBin(bin_.get(), settings);
+    for (size_t i = 0; i < kept_.size(); ++i) {
+        taken[i] = MovePolygon(taken[i], ToPolygonPoint(kept_[i].outline.origin - corner));
+        if (Covers(taken[i], bin) || LiesAroundAllParts(kept_[i]))
+            taken[i].clear();
+    }
+    const auto placements = PlaceParts(bin, taken, polygons, settings.MaxRotations);
     if (IsCancelled())
         return;
     for (size_t i = 0; i < parts_.size(); ++i) {
@@ -346,7 +386,7 @@ void CVX_VornObjectUtilsNest::NestObjects(const CVX_NestSettings& settings)
         if (const std::optional<CVX_NestPlacement>& place = placements[i]) {
             const CVX_Matrix3x3 turn = TurnAbout({}, -place->rotation, -place->rotation);
             const Point way = place->offset - turn.Map(parts_[i].outline.origin);
-            parts_[i].copy->SetMatrix(CVX_Matrix3x3::Product(turn, Translation(way)), StoreMatrix);
+            parts_[i].copy->SetMatrix(CVX_Matrix3x3::Product(turn, Translation(way + corner)), StoreMatrix);
         }
     }
 }
@@ -354,8 +394,8 @@ void CVX_VornObjectUtilsNest::NestObjects(const CVX_NestSettings& settings)
 ObjectLinks CVX_VornObjectUtilsNest::GetDisplayList() const
 {
     ObjectLinks shown;
-    for (const Part& part : parts_)
-        shown.push_back(part.copy.get());
+    for (const std::vector<Part>* parts : {&kept_, &parts_})
+        std::ranges::transform(*parts, std::back_inserter(shown), [](const Part& part) { return part.copy.get(); });
     return shown;
 }
 

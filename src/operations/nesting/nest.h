@@ -10,8 +10,9 @@ struct CVX_NestSettings {
     int32_t MaxRotations = 4;
     bool Ungroup = false; // single shapes and letters are parts, and the outermost groups are dissolved
     bool SelectionOnly = false;
-    double AreaWidth = 1, AreaHeight = 1; // from the origin
-    CVX_VornObject* BinObject = nullptr;  // its outline, moved to the origin, in the place of that rectangle
+    Point AreaCorner = {};
+    double AreaWidth = 1, AreaHeight = 1;
+    CVX_VornObject* BinObject = nullptr; // its outline, moved to that corner, in the place of the rectangle
 
     bool UseHoles = false, UseConcave = false; // the dialog's; they don't change the result
 };
@@ -24,13 +25,14 @@ public:
     ~CVX_VornObjectUtilsNest() override;
     void Reset() override;
 
-    // Chooses the parts by Ungroup and SelectionOnly, and copies them and the bin. Hidden and locked objects stay out.
+    // Chooses the parts by Ungroup and SelectionOnly, and copies them and the bin. Locked objects stay where they are,
+    // as unselected ones do, and the parts go around them, unless all parts lie in them. Hidden ones don't count.
     void Configure(const CVX_NestSettings& settings);
 
     void NestObjects(const CVX_NestSettings& settings); // works on the copies
 
     // Of the last run
-    ObjectLinks GetDisplayList() const; // outlines of all parts, where they would lie
+    ObjectLinks GetDisplayList() const; // outlines of what stays, and of all parts where they would lie
     int CountUnplaced() const;
     void ApplyPlacements(); // parts without a place stay; afterwards there are no sources
 
@@ -39,8 +41,9 @@ private:
     void CollectParts(CVX_VornObject& object, CVX_VornObject& leaf, const CVX_NestSettings& settings);
     std::vector<std::vector<size_t>> FindHolders() const;
     void JoinNestedParts();
+    bool LiesAroundAllParts(const Part& frame) const;
 
-    std::vector<Part> parts_;
+    std::vector<Part> parts_, kept_; // the others stay, and take their room
     ObjectPtr bin_;
     std::optional<int32_t> outline_threshold_; // that the parts' hulls were made with
 };

@@ -109,8 +109,12 @@ struct Shape {
 
 class Packing {
 public:
-    explicit Packing(const Polygon& bin) : bin_(bin)
+    Packing(const Polygon& bin, const Paths& taken) : bin_(bin)
     {
+        for (const Polygon& polygon : taken) {
+            if (polygon.size() >= 3)
+                placed_.push_back({&GetShape(polygon), {}});
+        }
         const Bounds room = GetPolygonBounds(bin);
         is_upright_ = room.Height() > room.Width();
     }
@@ -184,8 +188,8 @@ private:
 
     Bounds GetExtentWith(Bounds part) const
     {
-        if (!placed_.empty())
-            part.Include(extent_);
+        if (extent_)
+            part.Include(*extent_);
         return part;
     }
 
@@ -261,13 +265,14 @@ private:
     const Polygon& bin_;
     std::map<Polygon, Shape, IsLess> shapes_;
     std::vector<Placed> placed_;
-    Bounds extent_; // of those
+    std::optional<Bounds> extent_; // of the parts among those
     bool is_upright_ = false;
 };
 
 } // namespace
 
-std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const Polygon& bin, const Paths& parts, int32_t rotations)
+std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const Polygon& bin, const Paths& taken, const Paths& parts,
+                                                         int32_t rotations)
 {
     std::vector<size_t> order(parts.size());
     std::iota(order.begin(), order.end(), 0);
@@ -275,7 +280,7 @@ std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const Polygon& bin, con
 
     std::vector<std::optional<CVX_NestPlacement>> placements(parts.size());
     const std::vector<int32_t> angles = GetRotations(rotations);
-    Packing packing(bin);
+    Packing packing(bin, taken);
     for (const size_t index : order) {
         if (IsCancelled() || bin.size() < 3 || parts[index].size() < 3)
             continue;

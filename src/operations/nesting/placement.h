@@ -9,6 +9,6 @@ struct CVX_NestPlacement {
 };
 
 // The largest part comes first. Each is turned by the best of `rotations` equal steps. One entry for each part: none
-// for those that find no room, and for all when the user has cancelled.
-std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const ClipperLib::Path& bin, const ClipperLib::Paths& parts,
-                                                         int32_t rotations);
+// for those that find no room beside the others and what is taken, and for all when the user has cancelled.
+std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const ClipperLib::Path& bin, const ClipperLib::Paths& taken,
+                                                         const ClipperLib::Paths& parts, int32_t rotations);

@@ -386,7 +386,7 @@ TEST_F(EffectDialogs, NestRunsAgainForChangedSettingsAndKnowsTheSelection)
     });
     ExpectInches(*Layers()[0], {1, 1, 4, 3});
     EXPECT_NEAR(Layers()[1]->GetLeft(), 0.05, 0.001);
-    EXPECT_NEAR(Layers()[1]->GetTop(), 0.05, 0.001);
+    EXPECT_NEAR(Layers()[1]->GetTop(), 3.1, 0.001) << "below the one that stays";
 }
 
 TEST_F(EffectDialogs, TheMirrorAxisIsDraggedWithinTheObjects)

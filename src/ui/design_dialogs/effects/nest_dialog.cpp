@@ -94,7 +94,10 @@ public:
     explicit CVX_VornFxDialog_Nest(CVX_VornWorkspaceUI& workspace)
         : DesignDialog(workspace, dialog::nest::Template), preview_(*workspace.GetCurrentProject())
     {
-        workspace.GetCurrentProject()->GetDisplayedMatSize(settings_.AreaWidth, settings_.AreaHeight);
+        const Bounds reach = workspace.GetCurrentProject()->GetDisplayedCutArea();
+        settings_.AreaCorner = {reach.left, reach.top};
+        settings_.AreaWidth = reach.Width();
+        settings_.AreaHeight = reach.Height();
         engine_.AddPageObjects(Page());
     }
 
