@@ -2,12 +2,13 @@
 
 #include "geometry/box_tree.h"
 #include "geometry/plane.h"
+#include "geometry/units.h"
 
 namespace {
 
 constexpr double FlatteningStep = 5;
 constexpr double SharedBoxTolerance = 20;
-constexpr double TouchDistance = 0.05;
+constexpr double TouchDistance = 0.1 / 25.4 * InternalUnitsFactor; // a curve that two share is flattened twice
 
 // A contour is larger than all that lies in it: by its box, or where that is the same, by the area of its points.
 double GetSize(const CVX_VornSubpath& contour)

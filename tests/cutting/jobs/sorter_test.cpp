@@ -200,6 +200,23 @@ TEST_F(Sorter, WhatTouchesAnOutlineFromInsideComesBeforeIt)
     }
 
     root.RemoveAllChildren();
+    constexpr Point middle = {3, 3};
+    constexpr double radius = 0.3, sweep = 1, arm = 0.3405 * radius; // of a curve's control points
+    Add(root, MakeCircle(middle.x, middle.y, radius));
+    for (const double angle : {0.1, 1.3, 2.9, 4.0}) { // slices of a pie
+        const auto on_circle = [&](double at) { return Point{std::cos(at), std::sin(at)}; };
+        const Point from = on_circle(angle), to = on_circle(angle + sweep);
+        CVX_VornObject& slice = Add(root, std::make_unique<CVX_VornObjectShape>());
+        slice.Path().MoveTo(middle * K);
+        slice.Path().LineTo((middle + from * radius) * K);
+        slice.Path().CurveTo((middle + from * radius + Point{-from.y, from.x} * arm) * K,
+                             (middle + to * radius - Point{-to.y, to.x} * arm) * K, (middle + to * radius) * K);
+        slice.Path().EndSubpath(Ending::Close);
+        slice.UpdateBoundsFromPath();
+    }
+    EXPECT_NEAR(Cut().strokes.back().bounds.Width(), 2 * radius, 1e-3);
+
+    root.RemoveAllChildren();
     Add(root, MakeRectangle(1, 1, 4, 4));
     for (const double x : {3, 5}) { // lines that meet where they meet the outline
         CVX_VornObject& line = Add(root, std::make_unique<CVX_VornObjectShape>());
