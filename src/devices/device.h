@@ -210,12 +210,11 @@ protected:
     int32_t copies_across_ = 1, copies_down_ = 1;
     Steps extents_max_; // of what was written on the piece of material
     Steps reported_position_;
+    bool is_followed_ = false; // on the same material
 
     int32_t current_tool_ = -1;
     int32_t tool_speed_ = 1, tool_force_ = 1, tool_option_ = 1; // the option is the speed with the tool up
 
 private:
     void BindJob(const JobRecord& record, CVX_VornProgress* progress);
-
-    bool is_followed_ = false; // on the same material
 };

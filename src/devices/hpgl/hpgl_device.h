@@ -92,6 +92,7 @@ private:
     void WriteCommand(const CVX_VornHpglCommand& command, CopyState& state);
     void WriteMovesOnly(const CVX_VornHpglCommand& command);
     void WriteLeadIn(const hpgl::CutPoints& points); // the way to its first point is made with the blade up
+    void SendToolValues(CopyState& state);           // speed and force, when others are wanted
     void WritePath(const hpgl::CutPoints& points, CopyState& state);
     void CutInsideWindow(Steps from, Steps to, const Bounds& window);
     void StartAt(Steps point);

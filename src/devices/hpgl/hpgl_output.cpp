@@ -132,6 +132,7 @@ void CVX_VornDeviceHpgl::WriteCommand(const CVX_VornHpglCommand& command, CopySt
     case Type::CutLineStart:
         if (state.window && !state.window->Contains(points.back().at))
             break; // its path starts in another segment
+        SendToolValues(state);
         WriteLeadIn(points);
         break;
     case Type::CutActionDraw:
@@ -164,13 +165,18 @@ void CVX_VornDeviceHpgl::WriteCommand(const CVX_VornHpglCommand& command, CopySt
     }
 }
 
+void CVX_VornDeviceHpgl::SendToolValues(CopyState& state)
+{
+    if (state.wanted == state.sent)
+        return;
+    state.sent = state.wanted;
+    SetSpeedForce(state.sent.speed, state.sent.speed, state.sent.force);
+    Flush();
+}
+
 void CVX_VornDeviceHpgl::WritePath(const hpgl::CutPoints& points, CopyState& state)
 {
-    if (state.wanted != state.sent) {
-        state.sent = state.wanted;
-        SetSpeedForce(state.sent.speed, state.sent.speed, state.sent.force);
-        Flush();
-    }
+    SendToolValues(state);
     const auto begin_pass = [&](const hpgl::CutPoint& point) {
         if (point.pass != hpgl::CutPoint::no_pass)
             BeginPass(state.tool, point.pass, state.passes);

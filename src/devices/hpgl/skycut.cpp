@@ -38,7 +38,7 @@ void SkyCutFamily::SendSpeedForce()
 void SkyCutFamily::EndOfJobMove()
 {
     // A saved job is run for sheet after sheet: it ends where the marks of the next one are.
-    if (GetEndAction() != EndAction::Rewind || !IsPrintAndCut() || !writer_.IsSaving())
+    if (is_followed_ || GetEndAction() != EndAction::Rewind || !IsPrintAndCut() || !writer_.IsSaving())
         return CVX_VornDeviceHpgl::EndOfJobMove();
     PenUp({mark_distance_, 0});
     PageEnd();

@@ -103,6 +103,28 @@ TEST(HpglMarks, JobsThatCarryTheirSearchStartAtTheFirstMark)
     }
 }
 
+TEST(HpglMarks, ASavedJobEndsWhereTheNextOneFindsItsMarks)
+{
+    const TemporaryFolder folder;
+    CutterRig rig(L"quorvanta");
+    Open(rig);
+    rig.marks().shown = true;
+    rig.AddCircle({5, 5}, 1);
+    rig.AddCircle({5, 5}, 0.5).SetCutDrawType(CutDrawType::Draw);
+    rig.tool().prompt = true; // pen and blade on one sheet
+    rig.record.mode = JobMode::PrintAndCut;
+    JobRecord record = rig.MakeRecord();
+    std::vector<std::string> ends;
+    for (const auto& job : rig.jobs.jobs) {
+        record.job = job.get();
+        record.output = CVX_FilePath(folder.Path(L"job.plt"));
+        EXPECT_TRUE(rig.device->StartJob(record, nullptr));
+        const std::string bytes = ReadWholeFile(record.output->GetPath()).value_or("");
+        ends.push_back(bytes.substr(bytes.rfind('U')));
+    }
+    EXPECT_EQ(ends, (std::vector<std::string>{"U0,0;@;@;", "U6000,0;@;@;"}));
+}
+
 TEST(HpglMarks, GccSendsItsSearchInFrontOfTheJob)
 {
     CutterRig rig(L"gcc", 14);

@@ -161,6 +161,17 @@ TEST(HpglJob, TheBladeTurnsFromWhereAShortLastEdgeHasLeftIt)
     EXPECT_LT(GetFarthestDistance(Cut(rig, 12).cuts, design), 3);
 }
 
+TEST(HpglJob, TheBladeTurnsWithTheForceOfWhatItIsAboutToCut)
+{
+    CutterRig rig(L"silverbullet");
+    rig.settings().software_speed = true;
+    rig.AddLinesInSteps({{1000, 1000}, {2000, 1000}}).SetCutDrawType(CutDrawType::Score);
+    rig.AddLinesInSteps({{3000, 3000}, {3000, 2000}});
+    Cut(rig, 12);
+    const std::string before_the_last_force = rig.machine.bytes.substr(0, rig.machine.bytes.rfind("US"));
+    EXPECT_EQ(SimulatedPlotter(12).Read(before_the_last_force).cuts.size(), 1u) << rig.machine.bytes;
+}
+
 TEST(HpglJob, CutModesPlaceIt)
 {
     const Point room = {40, 40}; // for holders, of machines that know nothing below 0
