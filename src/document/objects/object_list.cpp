@@ -18,6 +18,14 @@ ObjectLinks LinksTo(const std::vector<ObjectPtr>& objects)
     return links;
 }
 
+std::set<uint64_t> GetLooks(const CVX_VornSelection& selection)
+{
+    std::set<uint64_t> looks;
+    for (const CVX_VornObject* object : selection.Objects())
+        looks.insert(object->GetLook());
+    return looks;
+}
+
 } // namespace
 
 bool CVX_VornObjectList::CopySelection(const CVX_VornSelection* selection)
@@ -36,11 +44,14 @@ bool CVX_VornObjectList::CopySelection(const CVX_VornSelection* selection)
         objects.back()->TransformGeometry(object->GetAncestorMatrix(), StoreMatrix);
     }
     selection->GetSize(width, height);
-    const Bounds bounds = selection->GetBounds();
-    left = bounds.left / InternalUnitsFactor;
-    top = bounds.top / InternalUnitsFactor;
+    sources_ = GetLooks(*selection);
     paste_count_ = 1;
     return true;
+}
+
+bool CVX_VornObjectList::IsCopyOf(const CVX_VornSelection& selection) const
+{
+    return sources_ == GetLooks(selection);
 }
 
 bool CVX_VornObjectList::PasteToPage(CVX_VornPage* page, bool offset, CVX_UndoRecorder* undo,

@@ -348,6 +348,24 @@ TEST_F(Commanding, AutoFillCoversWhatTheCutterReaches)
     ExpectBounds(*Layers().back(), {0.35, 0.35, 5.75, 11.25});
 }
 
+TEST_F(Commanding, AutoFillTakesAwayOnlyWhatWasCopied)
+{
+    const auto is_there_after_fill = [&](CVX_VornObject& selected) {
+        const int32_t id = selected.GetId();
+        Select({&selected});
+        Command(command::PasteAutoFill);
+        return FindObjectById(Page().Root(), id) != nullptr;
+    };
+    Select({&AddRectangle(1, 1, 3, 3)});
+    Command(command::Copy);
+    EXPECT_TRUE(is_there_after_fill(AddRectangle(1, 1, 8, 8)));
+    CVX_VornObject& copied = AddRectangle(1, 1, 3, 3);
+    Select({&copied});
+    Command(command::Copy);
+    Command(command::FlipHorizontal);
+    EXPECT_TRUE(is_there_after_fill(copied)) << "it is another one now";
+}
+
 TEST_F(Commanding, AutoFitTakesTheMaterialAtTheEdgeWhereTheMatGoesIn)
 {
     const struct {

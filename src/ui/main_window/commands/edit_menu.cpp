@@ -143,12 +143,10 @@ void OnPasteAutoFill(MainWindow& window)
     CVX_VornObjectList& copied = window.copied_objects;
     if (copied.objects.empty())
         return;
+    const bool lies_there = copied.IsCopyOf(*window.GetSelection());
     window.NotifyTools();
     const Bounds area = window.GetCurrentProject()->GetDisplayedCutArea();
     EditScope edit{window, text::AutoFill, Record::Page};
-    const Bounds selected = Scaled(edit.Selection().GetBounds(), 1 / InternalUnitsFactor);
-    const bool lies_there = edit.Selection().Objects().size() == copied.objects.size() &&
-                            AreNear({selected.left, selected.top}, {copied.left, copied.top}, 1e-6);
     const bool filled = copied.FillArea(
         edit.Page(), {copied.width, copied.height, area.left, area.right, area.top, area.bottom, spacing, spacing});
     if (filled && lies_there && !edit.Page().Root().Children().back()->Children().empty())
