@@ -155,6 +155,8 @@ bool MainWindow::OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags)
         if (history.GetUndoAction() || history.HasUnsavedChanges())
             OnRevertAnswer(ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, text::ProjectAlreadyOpen,
                                               text::ThisProjectIsAlreadyOpen));
+        else if ((*open)->WasFileChanged(*stamp))
+            OnRevertAnswer(IDYES);
         return true;
     }
     bool is_cancelled = false;

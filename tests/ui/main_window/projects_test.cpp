@@ -240,6 +240,21 @@ TEST_F(Projects, RevertReadsBeforeItThrowsAway)
     EXPECT_TRUE(IsChecked(command::FirstOpenProject)) << "it keeps its place";
 }
 
+TEST_F(Projects, AreReadAgainWhenOthersHaveChangedTheirFile)
+{
+    AddRectangle(1, 1, 1, 1);
+    const CVX_FilePath file = SaveAs(L"a.plenar"), other = SaveAs(L"b.plenar");
+    AddRectangle(2, 2, 1, 1);
+    Command(command::SaveProject);
+    Open(file);
+    EXPECT_EQ(Layers().size(), 1u);
+    NewProject();
+    file.WriteAll(*other.ReadAll(), true);
+    Open(file);
+    EXPECT_EQ(Layers().size(), 2u);
+    EXPECT_EQ(CountProjects(), 3u);
+}
+
 TEST_F(Projects, KeepTheirOwnView)
 {
     NewProject();
