@@ -50,6 +50,8 @@ void MainWindow::OnProjectChanged(View view)
     Notify(Change::Project);
     SetWelcomeMode(!project);
     FitProjectToCutter();
+    if (project && GetPreferences().FitGridToUnits(project->mat_units))
+        ApplySnapPreferences();
     OnMatChanged();
     if (!project)
         return;
@@ -71,8 +73,6 @@ CVX_VornProject& MainWindow::AddProject(std::unique_ptr<CVX_VornProject> project
     if (!project->GetCurrentPage())
         project->SetCurrentPage(project->Pages().front().get());
     CVX_VornProject& added = *GetDataList().AddProject(std::move(project));
-    if (added.GetPath().IsEmpty() && GetPreferences().FitGridToUnits(added.mat_units)) // a new one
-        ApplySnapPreferences();
     OnProjectChanged(View::Fit);
     return added;
 }

@@ -309,7 +309,7 @@ void MainWindow::ApplySnapPreferences()
 {
     const CVX_VornPreferences& preferences = GetPreferences();
     SnapOptions.grid_step = preferences.user_grid_hdistance / std::max(preferences.user_grid_hsubdivisions, 1);
-    SnapOptions.to_grid = preferences.snap_grid && SnapOptions.grid_step > 0;
+    SnapOptions.to_grid = preferences.snap_grid;
     SnapOptions.to_guidelines = preferences.snap_guide;
     SnapOptions.to_object_centers = preferences.snap_objc;
     SnapOptions.to_sub_layers = preferences.snap_objl;

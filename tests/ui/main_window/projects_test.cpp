@@ -255,6 +255,15 @@ TEST_F(Projects, AreReadAgainWhenOthersHaveChangedTheirFile)
     EXPECT_EQ(CountProjects(), 3u);
 }
 
+TEST_F(Projects, BringTheGridOfTheirUnits)
+{
+    NewProject().mat_units = MatUnits::Millimeters;
+    Command(command::FirstOpenProject);
+    EXPECT_NEAR(SnapOptions.grid_step, 1, 1e-9);
+    Command(ItemId(command::FirstOpenProject + 1));
+    EXPECT_NEAR(SnapOptions.grid_step * 2.54, 2, 1e-9);
+}
+
 TEST_F(Projects, KeepTheirOwnView)
 {
     NewProject();

@@ -478,6 +478,10 @@ TEST_F(Sections, DocumentChangesMatAndView)
     Enter(1911, L"0");
     Enter(1599, L"0");
     EXPECT_EQ(Text(1911), L"0");
+    Command(command::SnapToGrid);
+    Enter(1599, L"25.4");
+    EXPECT_TRUE(SnapOptions.to_grid);
+    Command(command::SnapToGrid);
 
     const CVX_VornPreferences& preferences = GetPreferences();
     for (const auto& [id, value] :
