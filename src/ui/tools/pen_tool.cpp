@@ -292,8 +292,11 @@ private:
     {
         ResetPen();
         CVX_UndoManager_Vorn& history = HistoryOf(Page()->GetProject());
-        if (path.GetId() == new_path_id_ && history.GetUndoAction() == first_step_) { // one click, and no step stays
+        const bool is_first_click = path.GetId() == new_path_id_ && history.GetUndoAction() == first_step_;
+        if (is_first_click || history.GetRedoAction()) { // no step stays, and none comes that would end redo
             history.Undo();
+            if (PenPath()) // the step before was the pen's, too
+                ResetPen();
             return Workspace().Notify(Change::History);
         }
         EditScope edit(Workspace(), text::DeleteNodes, Record::Page);

@@ -9,6 +9,7 @@
 #include "ui/toolkit/message_box.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
+#include "undo/project_history.h"
 
 #include <ranges>
 
@@ -46,8 +47,12 @@ public:
 
     void OnResume() override
     {
-        if (std::exchange(suspended_caret_, false) && (Selection().IsEmpty() || Selection().GetSingleText()))
+        if (!std::exchange(suspended_caret_, false))
+            return;
+        if (Selection().IsEmpty() || Selection().GetSingleText())
             ShowCaret();
+        else
+            EndEditing();
     }
 
     // ---- Mouse ----
@@ -245,6 +250,14 @@ private:
         CVX_VornObjectGroupText* text = Selection().GetSingleText();
         if (!text || !text->editing || text->GetString().find_first_not_of(L" \n\u00A0") != std::wstring::npos)
             return;
+        CVX_UndoManager_Vorn& history = HistoryOf(Page()->GetProject());
+        if (history.GetRedoAction()) { // a new step would end that
+            if (text->GetLayoutKind() != TextLayout::OnPath)
+                return;
+            history.Undo(); // without letters, the path would neither be seen nor cut
+            canvas_.RedrawChanges();
+            return Workspace().Notify(Change::Objects | Change::Selection | Change::History);
+        }
         text->SelectAllGlyphs();
         Workspace().DeleteTextGlyphs(true);
     }

@@ -109,19 +109,20 @@ void CVX_VornWorkspaceUI::UpdateTextObjects()
     CVX_VornPage* page = GetCurrentPage();
     if (!page || !page->selection.IsAllText())
         return;
-    RemoveEmptyTexts();
     if (const std::optional<CVX_GlyphAttributes> attributes = CollectGlyphAttributes(page->selection.Objects()))
         ShowGlyphAttributes(*attributes);
 }
 
-// A text keeps its look while it is edited, also when it is empty. Then it goes with the step that emptied it.
+// A text keeps its look while it is edited, also when it is empty. Then it goes with the step that emptied it; but a
+// new step would end redo.
 void CVX_VornWorkspaceUI::RemoveEmptyTexts()
 {
+    if (const CVX_VornProject* project = GetCurrentProject(); !project || HistoryOf(*project).GetRedoAction())
+        return;
     EditScope edit{*this, text::DeleteText, Record::Items};
     if (!edit || !edit.Selection().DeleteEmptyTexts(edit.Page(), edit.Undo()))
         return;
-    const CVX_UndoAction* last = HistoryOf(*GetCurrentProject()).GetUndoAction();
-    edit.Action()->continues = last && last->name == edit.Action()->name;
+    edit.Action()->continues = true;
     edit.MarkChanged();
 }
 
@@ -236,11 +237,9 @@ CVX_VornObject* CVX_VornWorkspaceUI::AddObject(ObjectPtr object, Flags<AddFlag> 
         edit->CommitWithoutRedraw();
 
     RedrawArea(GetInkBounds(*added));
-    if (flags.Has(AddFlag::NoRedraw))
-        return added;
-    UpdateTextObjects();
-    const bool is_there = !page->Root().Children().empty() && page->Root().Children().back().get() == added;
-    return is_there ? added : nullptr; // a text without letters has gone again
+    if (!flags.Has(AddFlag::NoRedraw))
+        UpdateTextObjects();
+    return added;
 }
 
 CVX_VornObject* CVX_VornWorkspaceUI::AddCopy(const CVX_VornObject& object, Flags<AddFlag> flags, double x, double y)

@@ -60,9 +60,9 @@ public:
     void RefreshPropertySections() { Notify(Change::Selection); }
     void RefreshPageBar() { Notify(Change::Pages); }
     void NotifyPropertiesSection() { Notify(Change::Dragged); }
-    // The selection has changed. Texts in it that have no letters go, as an undo step of their own.
+    // The selection has changed.
     void UpdateTextObjects();
-    void RemoveEmptyTexts();
+    void RemoveEmptyTexts(); // when the caret leaves
 
     // ---- Long work on documents ----
 

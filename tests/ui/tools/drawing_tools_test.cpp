@@ -270,6 +270,24 @@ TEST_F(Pen, RedoWithNothingToRedoLeavesNoLonePoint)
     EXPECT_TRUE(Layers().empty());
 }
 
+TEST_F(Pen, ALookElsewhereLeavesWhatCanBeRedone)
+{
+    const Nodes nodes = {{1, 1}, {3, 1}, {3, 3}};
+    ClickAll(nodes);
+    NewProject();
+    Use(Tool::Draw);
+    ClickAll(nodes);
+    window.ActivateProject(0);
+    Command(command::Undo);
+    Command(command::Undo);
+    window.ActivateProject(1);
+    window.ActivateProject(0);
+    for (size_t step = 0; step < nodes.size(); ++step)
+        Command(command::Redo);
+    ASSERT_EQ(Layers().size(), 1u);
+    EXPECT_EQ(NodesOf(Drawn()), nodes);
+}
+
 TEST_F(Pen, ItsLineCanBeSelectedFromFarAway)
 {
     ClickAll({{1, 1}, {4, 1}});

@@ -134,6 +134,36 @@ TEST_F(TextTools, ATextOfBlanksGoesWithItsCaret)
     }
 }
 
+TEST_F(TextTools, AnotherToolLeavesWhatCanBeRedone)
+{
+    ClickAt({1, 2});
+    Type(L"H");
+    Press(VK_BACK);
+    Type(L"new");
+    for (int step = 0; step < 3; ++step)
+        Command(command::Undo);
+    Use(Tool::Arrow);
+    for (int step = 0; step < 3; ++step)
+        Command(command::Redo);
+    EXPECT_EQ(Text().GetString(), L"new");
+
+    AddRectangle(1, 4, 4, 2);
+    Use(Tool::TextPath);
+    ClickAt({2, 4});
+    Use(Tool::Arrow);
+    Command(command::Undo);
+    EXPECT_EQ(Layers().back()->GetType(), CVX_VornObjectType::Shape) << "the empty text was no step of its own";
+    Use(Tool::TextPath);
+    ClickAt({2, 4});
+    Type(L"a");
+    Command(command::Undo);
+    Use(Tool::Arrow);
+    EXPECT_EQ(Layers().back()->GetType(), CVX_VornObjectType::Shape) << "which is drawn and cut again";
+    Command(command::Redo);
+    Command(command::Redo);
+    EXPECT_EQ(Text().GetString(), L"a");
+}
+
 TEST_F(TextTools, KeysAndClicksBesideTheLettersReachTheirLine)
 {
     ClickAt({1, 2});
@@ -277,6 +307,19 @@ TEST_F(TextTools, APathTakesATextFromWhereItWasClicked)
     for (int step = 0; step < 3; ++step) // no second text came
         Command(command::Undo);
     EXPECT_EQ(DescribeProject(), bare);
+}
+
+TEST_F(TextTools, APathWithoutLettersIsAShapeAgainWhenAnotherObjectIsSelected)
+{
+    AddRectangle(5, 2, 1, 1);
+    AddRectangle(1, 2, 3, 2);
+    Use(Tool::TextPath);
+    ClickAt({2, 2});
+    HoldKey(VK_CONTROL, MOD_CONTROL);
+    ClickAt({5, 2.5}, MOD_CONTROL);
+    ReleaseKey(VK_CONTROL);
+    RunMessages();
+    EXPECT_EQ(Layers().back()->GetType(), CVX_VornObjectType::Shape);
 }
 
 TEST_F(TextTools, APathWhoseTextNeverGotLettersTakesANewOne)

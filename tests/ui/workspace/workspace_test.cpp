@@ -126,8 +126,11 @@ TEST_F(Workspace, EachLetterIsAStepAndEmptyTextsGo)
     EXPECT_GT(Layers().at(0)->GetTop(), 0) << "its first line is seen";
 
     Select({Layers()[0].get()});
+    window.SetTool(CVX_VornToolType::Text);
+    canvas.Focus();
+    Press(VK_END);
     while (!Selection().GetSingleText()->Children().empty())
-        window.DeleteTextGlyphs(true);
+        Press(VK_BACK);
     window.SetTool(CVX_VornToolType::Arrow);
     EXPECT_TRUE(Layers().empty());
     EXPECT_EQ(UndoName(), L"Delete text");
