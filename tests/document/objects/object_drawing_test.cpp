@@ -1,4 +1,5 @@
 #include "document/design.h"
+#include "document/effects/effect_settings.h"
 #include "document/objects/canvas.h"
 #include "document/objects/drawing.h"
 #include "document/objects/preview_list.h"
@@ -312,6 +313,12 @@ TEST_F(ObjectDrawing, ThumbnailsFollowChangesBelow)
     const auto bar = MakeRectangle(0, 0, 20, 0.5); // as thin as the letters of a long text
     bar->SetFillColor(CVX_VornColor::FromColorRef(Red));
     EXPECT_GT(ColorAt(13, 12, &bar->GetThumbnail()) & 255, 200U) << "red, not as dark as its line";
+
+    const auto stones = MakeSquare(0, 0, 12, Red);
+    stones->SetStrokeType(StrokeType::None);
+    const CVX_RhinestoneSettings settings;
+    stones->SetRhinestoneSettings(&settings, true);
+    EXPECT_LT(ColorAt(13, 2, &stones->GetThumbnail()) >> 16, 100U) << "red all along the edge";
     ObjectDrawTranslucency = before;
 }
 
