@@ -44,6 +44,19 @@ std::wstring NameOf(const CVX_VornCutMaterialGroup& material)
     return TranslateName(material.preset.name.empty() ? L"< Default >" : material.preset.name);
 }
 
+std::wstring NameOf(const CVX_VornCutColorGroup& color)
+{
+    using enum CVX_VornCutColorGroup::Kind;
+    const uint32_t packed = color.color.ToColorRef();
+    switch (color.kind) {
+    case Pattern: return TranslateName(L"Pattern");
+    case Gradient: return TranslateName(L"Gradient");
+    case Images: return TranslateName(L"Images");
+    default:
+        return Format(TranslateName(L"Color #%02X%02X%02X"), packed & 0xFF, packed >> 8 & 0xFF, packed >> 16 & 0xFF);
+    }
+}
+
 // Pens
 
 int DistanceOf(const CVX_VornColor& a, const CVX_VornColor& b)
@@ -202,15 +215,13 @@ std::unique_ptr<Job> JobFormation::MakeMaterialJob(const CVX_VornCutMaterialGrou
 void JobFormation::GiveColor(Job& job, const CVX_VornCutColorGroup& color)
 {
     color_of_[&job] = &color;
-    const uint32_t packed = color.color.ToColorRef();
     job.flags |= JobFlag::Color;
     job.color = color.color;
     const auto& groups = list_.color_groups.GetGroups();
     job.color_group = static_cast<int32_t>(
         std::ranges::find(groups, &color, &std::unique_ptr<CVX_VornCutColorGroup>::get) - groups.begin());
     job.swatch_from_stroke = list_.color_groups.UsesStrokeColor();
-    job.name =
-        L" " + Format(TranslateName(L"Color #%02X%02X%02X"), packed & 0xFF, packed >> 8 & 0xFF, packed >> 16 & 0xFF);
+    job.name = L" " + NameOf(color);
 }
 
 void JobFormation::BuildSingleJobs()

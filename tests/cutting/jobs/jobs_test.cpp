@@ -77,6 +77,8 @@ TEST_F(Jobs, ColorGroupsTakeEveryKindOfFill)
 
     EXPECT_TRUE(list.color_groups.Move(0, 2));
     EXPECT_FALSE(list.color_groups.Move(4, 0));
+    Form(by_color);
+    EXPECT_EQ(list.jobs.back()->name, L" Gradient");
     list.color_groups.GetGroups()[3]->enabled = false;
     EXPECT_EQ(Form(by_color), "kbc kad ke ");
     EXPECT_EQ(list.jobs[1]->name, L" Color #FF0000");
