@@ -315,9 +315,6 @@ bool CVX_FilePath::ListFolder(CVX_FilePathList& list) const
 {
     if (!Exists())
         return false;
-    CVX_FilePath folder;
-    if (IsShortcut())
-        return ResolveShortcut(folder) && folder.ListFolder(list);
     std::error_code error;
     for (fs::directory_iterator entry(NativePath(path_), error), end; !error && entry != end; entry.increment(error)) {
         std::wstring name = FromFileBytes(entry->path().filename().string());

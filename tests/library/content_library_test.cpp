@@ -262,6 +262,20 @@ TEST_F(Library, ABundleStandsOnceWhicheverLinkLedToItFirst)
     }
 }
 
+TEST_F(Library, ABundleStandsOnceWhenTheUsersFolderIsALink)
+{
+    const TemporaryFolder outside;
+    WriteBundle(CVX_FilePath(outside.Path()), L"set.vorn2", L"Set", {MakePackage(L"One"), MakePackage(L"Two")});
+    ASSERT_TRUE(mine.RemoveFolder());
+    std::filesystem::create_symlink(NativePath(outside.Path()), NativePath(mine.GetPath()));
+    auto& designs = Start();
+    Open();
+    EXPECT_TRUE(designs.ImportFile(PathInside(mine, L"set.vorn2")));
+    Open();
+    EXPECT_EQ(TitlesOf(designs.GetUserFolder()->Subfolders()), Titles{L"Set"});
+    EXPECT_EQ(Search(L"").size(), 2u);
+}
+
 TEST_F(Library, FavoritesInBundlesOutliveRestartsAndMovesOfTheProgram)
 {
     WriteBundle(folders.program, L"Library/own.vorn", L"Basic Shapes", {MakePackage(L"Circle"), MakePackage(L"Oval")});
