@@ -1,4 +1,5 @@
 // "Text": the attributes of the selected texts and of new letters, as CurrentGlyphAttributes holds them.
+#include "document/text/font_cache.h"
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
 #include "resources/dialogs/panels.h"
@@ -138,8 +139,19 @@ private:
         const bool mixed = CurrentGlyphAttributes.mixed.font;
         if (std::exchange(has_placeholder_, mixed) != mixed)
             mixed ? font_.InsertString(L"----------------", 0) : font_.DeleteString(0);
-        const int found = workspace_.GetFontLibrary().FindFont(CurrentGlyphAttributes.font, GetView());
-        font_.SetCurSel(mixed ? 0 : std::max(found, 0));
+        font_.SetCurSel(mixed ? 0 : std::max(FindRow(CurrentGlyphAttributes.font), 0));
+    }
+
+    // For a missing font, of the one that its letters are drawn with
+    int FindRow(const CVX_VornFont& font) const
+    {
+        const int found = workspace_.GetFontLibrary().FindFont(font, GetView());
+        const OpenedFont opened = found < 0 ? font.OpenFace() : OpenedFont();
+        if (!opened || !opened.is_substitute)
+            return found;
+        CVX_VornFont substitute;
+        substitute.CreateByName(opened.face->GetFamily());
+        return workspace_.GetFontLibrary().FindFont(substitute, GetView());
     }
 
     bool OnDrawItem(ItemId id, const DrawnItem& row) override

@@ -1,6 +1,7 @@
 #include "document/objects/drawing.h"
 #include "document/pictures/image_object.h"
 #include "document/style/line_style.h"
+#include "document/text/font_cache.h"
 #include "document/text/glyph.h"
 #include "document/text/text.h"
 #include "imaging/graphics_context.h"
@@ -443,6 +444,14 @@ TEST_F(Sections, TextsKeepTheirOwnFonts)
     ExpectPushed(L"Bold text", 1087);
     window.SetTool(CVX_VornToolType::Arrow);
     EXPECT_EQ(Row(1086), other);
+
+    CVX_VornFont missing, drawn;
+    missing.CreateByName(L"Lost");
+    drawn.CreateByName(missing.OpenFace().face->GetFamily());
+    static_cast<CVX_VornObjectGlyph&>(*Layer(1).GetChild(0)).font = missing;
+    Select({&Layer(0)});
+    Select({&Layer(1)});
+    EXPECT_EQ(Row(1086), window.GetFontLibrary().FindFont(drawn, FontView::All));
 
     Pick(1118, 1);
     const int favorites = Rows(1086);
