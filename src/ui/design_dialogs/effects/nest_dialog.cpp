@@ -45,7 +45,12 @@ public:
 private:
     static constexpr double inch = InternalUnitsFactor;
 
-    Bounds GetExtent() const override { return {-inch, -inch, mat_.right + inch, mat_.bottom + inch}; }
+    Bounds GetExtent() const override
+    {
+        Bounds extent = mat_;
+        extent.Include(GetObjectsBounds());
+        return extent;
+    }
 
     void DrawGround(CVX_GraphicsContext& context) override
     {
