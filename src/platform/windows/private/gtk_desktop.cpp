@@ -360,6 +360,7 @@ void FileChooser::AddPreview()
 {
     preview_ = gtk_image_new();
     gtk_widget_set_size_request(preview_, preview_size, preview_size);
+    gtk_widget_set_margin_end(preview_, 12); // as GTK leaves on its other side
     gtk_widget_show(preview_);
     gtk_file_chooser_set_preview_widget(chooser_, preview_);
     gtk_file_chooser_set_use_preview_label(chooser_, false);
