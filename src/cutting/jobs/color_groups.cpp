@@ -57,6 +57,11 @@ bool IsSameGroup(const Group& a, const Group& b)
 
 } // namespace
 
+bool HaveSameColor(const CVX_VornObject& a, const CVX_VornObject& b, bool of_stroke)
+{
+    return IsSameGroup(DescribeGroup(a, of_stroke), DescribeGroup(b, of_stroke));
+}
+
 void CUT_COLOR_GROUPS::Build(const ObjectLinks& objects)
 {
     all_paths_ = objects;

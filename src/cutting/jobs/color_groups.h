@@ -14,6 +14,8 @@ struct CVX_VornCutColorGroup {
     ObjectLinks objects;
 };
 
+bool HaveSameColor(const CVX_VornObject& a, const CVX_VornObject& b, bool of_stroke); // one group takes both
+
 // Groups stand in cutting order: at first that in which their colors occur. Color keys are in every group.
 class CUT_COLOR_GROUPS {
 public:

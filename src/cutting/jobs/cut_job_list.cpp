@@ -96,7 +96,7 @@ void CVX_VornCutJobList::Build(CVX_VornPage& page, CVX_VornCutter& for_cutter, c
 {
     page.NumberObjects();
     mat_ = Scaled(options.area, InternalUnitsFactor);
-    clipped_ = options.clip;
+    options_ = options;
 
     ClearJobs();
     object_set.Clear();
@@ -136,7 +136,7 @@ void CVX_VornCutJobList::SplitJobsIntoTiles(const CVX_VornTileSettings& tiling)
     for (size_t index = 0; index < tiling.tiles.size(); ++index) {
         const CVX_Rect area = GetTileArea(tiling, tiling.tiles[index]);
         if (tiling.tiles[index].active)
-            active.push_back({area, clipped_ ? Point() : GetShiftOntoMat(design, area, mat_), index + 1, {}});
+            active.push_back({area, IsClipped() ? Point() : GetShiftOntoMat(design, area, mat_), index + 1, {}});
     }
     for (const auto& job : jobs) {
         Bounds bounds;
@@ -209,7 +209,7 @@ bool CVX_VornCutJobList::ReachesBeyondMat(bool selected_only) const
 bool CVX_VornCutJobList::LiesOnMat() const
 {
     const Bounds room = Grown(mat_, TileTolerance);
-    return clipped_ || std::ranges::all_of(jobs, [&](const auto& job) {
+    return IsClipped() || std::ranges::all_of(jobs, [&](const auto& job) {
                Bounds tile = ToBounds(job->tile);
                tile.Move(job->tile_shift);
                return room.Contains(tile) || room.Contains(job->GetBoundsOnMaterial()); // which looks at all jobs

@@ -41,8 +41,9 @@ public:
     CVX_VornCutJob& AddJob(std::unique_ptr<CVX_VornCutJob> job);
     CVX_VornCutJob* GetNextJob(const CVX_VornCutJob& job) const; // null at the end
     bool HasCutObjects() const;                                  // selected ones, when only those are cut
-    bool IsClipped() const { return clipped_; }                  // to the mat, by Build
-    bool ReachesBeyondMat(bool selected_only) const;             // the design, before it was clipped
+    const CVX_VornCutPrepareOptions& GetOptions() const { return options_; }
+    bool IsClipped() const { return options_.clip; } // to the mat
+    bool ReachesBeyondMat(bool selected_only) const; // the design, before it was clipped
     bool LiesOnMat() const;
     bool IsCutInPlace() const; // where it lies on the mat; else each piece of material starts at the origin
     int Compute() const;       // how many runs there are: the jobs of one color count as one
@@ -74,5 +75,5 @@ public:
 
 private:
     Bounds mat_; // what can be cut of it, in internal units
-    bool clipped_ = true;
+    CVX_VornCutPrepareOptions options_;
 };

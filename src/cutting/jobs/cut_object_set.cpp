@@ -1,7 +1,9 @@
 #include "cutting/jobs/cut_object_set.h"
 
 #include "cutting/catalogue/tool_data.h"
+#include "cutting/jobs/color_groups.h"
 #include "document/effects/clipping.h"
+#include "document/objects/object_containers.h"
 #include "document/objects/object_extras.h"
 #include "document/project/page.h"
 #include "operations/clusters.h"
@@ -21,6 +23,39 @@ bool IsWelded(const CVX_VornObject& object)
     bool weld = false;
     object.IsWeld(weld);
     return weld;
+}
+
+bool LookAlike(const CVX_VornObject& a, const CVX_VornObject& b)
+{
+    const auto share = [both = std::array{&a, &b}]<class Value>(Agreement (CVX_VornObject::*getter)(Value&) const) {
+        Value value{};
+        return CommonValue(both, getter, value) != Agreement::Differ;
+    };
+    using Object = CVX_VornObject;
+    return share(&Object::GetFillType) && share(&Object::GetFillColor) && share(&Object::GetFillOpacity) &&
+           share(&Object::GetGradient) && share(&Object::GetPatternFill) && share(&Object::GetStrokeType) &&
+           share(&Object::GetStrokeColor) && share(&Object::GetStrokeOpacity) && share(&Object::GetStrokeWidth) &&
+           share(&Object::GetBlendMode) && a.GetDashStyle() == b.GetDashStyle();
+}
+
+// Only what goes onto one sheet with one tool becomes one outline; in a picture, what looks alike.
+bool MayBecomeOne(const CVX_VornObject& a, const CVX_VornObject& b, const CVX_VornCutPrepareOptions& options)
+{
+    const auto share = [&](auto get) { return get(a) == get(b); };
+    if (!share(CutDrawTypeOf) || (options.selection_only && !share(std::mem_fn(&CVX_VornObject::IsSelected))))
+        return false;
+    if (!options.dash)
+        return LookAlike(a, b);
+    const auto get_holder = [&](const CVX_VornObject& object) {
+        return ToolOf(object) < options.holders ? ToolOf(object) : 0;
+    };
+    const auto get_material = [](const CVX_VornObject& object) {
+        const CVX_VornCutMaterialPreset* preset = object.PeekCutMaterialPreset();
+        return preset ? preset->name : std::wstring();
+    };
+    const bool each_pen = options.each_pen && CutDrawTypeOf(a) == CutDrawType::Draw;
+    return share(get_holder) && (!options.each_color || HaveSameColor(a, b, options.by_stroke)) &&
+           (!options.each_material || share(get_material)) && (!each_pen || HaveSameColor(a, b, true));
 }
 
 } // namespace
@@ -103,7 +138,7 @@ void CVX_VornCutObjectSet::Prepare(const CVX_VornCutPrepareOptions& options)
     }
 
     if (options.weld) {
-        Weld(options.simplify);
+        Weld(options);
     } else {
         for (CVX_VornObject* source : shown_)
             KeepUnwelded(*source);
@@ -115,20 +150,30 @@ void CVX_VornCutObjectSet::Prepare(const CVX_VornCutPrepareOptions& options)
     TakeStandIns(options.dash);
 }
 
-void CVX_VornCutObjectSet::Weld(bool simplify)
+void CVX_VornCutObjectSet::Weld(const CVX_VornCutPrepareOptions& options)
 {
-    ObjectLinks candidates;
+    std::vector<ObjectLinks> candidates; // a list for what may become one
+    const CVX_VornObject* last = nullptr;
     for (CVX_VornObject* source : shown_) {
+        const CVX_VornObject* below = std::exchange(last, source);
         // A picture has no outline to add, and would vanish in the union.
-        if (IsWelded(*source) && source->GetType() != CVX_VornObjectType::Image)
-            candidates.push_back(source);
-        else
+        if (!IsWelded(*source) || source->GetType() == CVX_VornObjectType::Image) {
             KeepUnwelded(*source);
+            continue;
+        }
+        const auto found = std::ranges::find_if(candidates, [&](const ObjectLinks& others) {
+            const bool may_join = options.dash || others.back() == below; // else it would cover what lies between them
+            return may_join && MayBecomeOne(*source, *others.back(), options);
+        });
+        (found != candidates.end() ? *found : candidates.emplace_back()).push_back(source);
     }
-    for (const CVX_ObjectCluster& cluster : FindIntersectingShapes(candidates)) {
+    std::vector<CVX_ObjectCluster> clusters;
+    for (const ObjectLinks& objects : candidates)
+        std::ranges::move(FindIntersectingShapes(objects), std::back_inserter(clusters));
+    for (const CVX_ObjectCluster& cluster : clusters) {
         if (IsCancelled())
             return;
-        ObjectPtr united = UnionObjectList(cluster.Objects, {.FitCurves = simplify});
+        ObjectPtr united = UnionObjectList(cluster.Objects, {.FitCurves = options.simplify});
         if (!united || united->CountPoints(true) == 0) {
             for (CVX_VornObject* member : cluster.Objects)
                 KeepUnwelded(*member);

@@ -13,6 +13,14 @@ struct CVX_VornCutPrepareOptions {
     bool weld = true, clip = true;
     bool dash = true;    // else objects are drawn, with their dashes and their fill
     bool images = false; // a job list takes them too
+
+    // What is cut or printed by itself: it isn't welded to the rest.
+    bool selection_only = false;
+    bool each_color = false, by_stroke = false;
+    bool each_material = false, each_pen = false;
+    int32_t holders = 1;
+
+    friend bool operator==(const CVX_VornCutPrepareOptions&, const CVX_VornCutPrepareOptions&) = default;
 };
 
 // Which objects are collected from a set or a job
@@ -44,7 +52,7 @@ public:
     void CollectVisibleWithImages(ObjectLinks& out) const;
 
 private:
-    void Weld(bool simplify);
+    void Weld(const CVX_VornCutPrepareOptions& options);
     void KeepUnwelded(CVX_VornObject& source);
     void ClipToMat(const Bounds& area);
     void ApplyDashes();

@@ -29,7 +29,7 @@ void DrawObjects(CVX_GraphicsContext& context, CVX_VornPage& page, const CVX_Vor
     page.Root().CollectPrintable(printable);
     CVX_VornCutObjectSet set;
     set.AddObjects(printable);
-    set.Prepare({.clip = false, .dash = false});
+    set.Prepare({.clip = false, .dash = false, .selection_only = settings.selection_only});
     set.CollectVisibleObjects(prepared,
                               OutputFlag::NoPrintCutCut | FlagIf(settings.selection_only, OutputFlag::SelectedOnly));
     for (CVX_VornObject* object : prepared) // a group clips or masks as it does on the screen

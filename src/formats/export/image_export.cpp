@@ -184,7 +184,7 @@ bool RenderPage(const CVX_VornProject& project, CVX_VornPage& page, const CVX_Vo
     page.Root().CollectPrintable(printable);
     CVX_VornCutObjectSet set;
     set.AddObjects(printable);
-    set.Prepare({.clip = false, .dash = false});
+    set.Prepare({.clip = false, .dash = false, .selection_only = options.selectedOnly});
     set.CollectVisibleObjects(objects,
                               FlagIf(options.selectedOnly, OutputFlag::SelectedOnly) | OutputFlag::NoPrintCutCut);
 

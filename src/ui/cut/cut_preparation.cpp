@@ -13,33 +13,49 @@
 CVX_VornCutPrepareOptions GetCutPrepareOptions(const CVX_VornProject& project)
 {
     const CVX_VornPreferences& preferences = GetPreferences();
-    return {.area = project.GetDisplayedCutArea(),
-            .simplify_threshold = preferences.auto_simplify_thresh / 100.0,
-            .simplify = preferences.auto_simplify};
+    CVX_VornCutPrepareOptions options = {.area = project.GetDisplayedCutArea(),
+                                         .simplify_threshold = preferences.auto_simplify_thresh / 100.0,
+                                         .simplify = preferences.auto_simplify,
+                                         .each_color = preferences.cutcolor_j,
+                                         .by_stroke = preferences.cutcolor_c == CutColor::Stroke,
+                                         .each_material = preferences.cutmpreset};
+    if (const CVX_VornCutter* cutter = GetCurrentCutter()) {
+        options.each_pen = cutter->GetSettings().prompt_pen_color;
+        options.holders = cutter->GetSettings().GetToolCount();
+    }
+    return options;
+}
+
+static CVX_VornCutPrepareOptions GetOptions(const CutContext& cut, bool clip_to_mat)
+{
+    CVX_VornCutPrepareOptions options = GetCutPrepareOptions(cut.project);
+    options.clip = clip_to_mat;
+    options.selection_only = cut.jobs.cut_selection_only;
+    return options;
 }
 
 void BuildCutJobs(const CutContext& cut, bool clip_to_mat)
 {
     cut.jobs.color_groups.SetUseStrokeColor(GetPreferences().cutcolor_c == CutColor::Stroke);
-    CVX_VornCutPrepareOptions options = GetCutPrepareOptions(cut.project);
-    options.clip = clip_to_mat;
-    cut.jobs.Build(*cut.project.GetCurrentPage(), cut.GetCutter(), options);
+    cut.jobs.Build(*cut.project.GetCurrentPage(), cut.GetCutter(), GetOptions(cut, clip_to_mat));
 }
 
-void SetClipToMat(const CutContext& cut, bool clip_to_mat)
+bool UpdateCutJobs(const CutContext& cut, bool clip_to_mat)
 {
     CVX_VornCutJobList& jobs = cut.jobs;
-    if (jobs.IsClipped() == clip_to_mat)
-        return;
+    if (jobs.GetOptions() == GetOptions(cut, clip_to_mat))
+        return false;
     const WaitCursor wait;
     const CVX_VornCutObjectSet objects = std::exchange(jobs.object_set, {}); // the groups point into it
     const CUT_COLOR_GROUPS groups = std::exchange(jobs.color_groups, {});
     BuildCutJobs(cut, clip_to_mat);
     jobs.color_groups.TakeChoices(groups);
+    return true;
 }
 
 bool FormCutJobs(const CutContext& cut, CVX_Window owner)
 {
+    UpdateCutJobs(cut, cut.jobs.IsClipped());
     const CVX_VornPreferences& preferences = GetPreferences();
     const auto split = [](bool separate) { return separate ? JobSplit::Separate : JobSplit::Single; };
     cut.project.cut_order.use_material_presets = preferences.cutmpreset;

@@ -303,7 +303,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowCutWindow()
 {
     cut_.record.output.reset();
     cut_.choices.Update(GetContext(), cut_.road);
-    SetClipToMat(GetContext(), !jobs_.tiles);
+    UpdateCutJobs(GetContext(), !jobs_.tiles);
     if (cut_.road.Has(CutRoad::PrintAndCut))
         return ShowPrintToCut();
     if (cut_.road.Has(CutRoad::LaserPreview))

@@ -45,6 +45,55 @@ TEST_F(Prepared, ShapesThatOverlapAreCutAsOneOutline)
     EXPECT_NEAR(Cut({.weld = false, .clip = false}).Length(), 6 * 8, 0.01);
 }
 
+TEST_F(Prepared, OnlyWhatGoesOntoOneSheetWithOneToolIsWelded)
+{
+    const CVX_VornCutMaterialPreset vinyl(L"vinyl", 1, 1, PresetType::Cut);
+    CVX_VornObject &tag = Welded(1, 1, 3, 3), &name = Welded(2, 2, 3, 3);
+    const auto is_welded = [&](const CVX_VornCutPrepareOptions& options) {
+        list.Build(page, *cutter, options);
+        return list.object_set.Prepared().size() == 1;
+    };
+    const struct {
+        const char* what;
+        std::function<void(CVX_VornObject&)> set;
+        CVX_VornCutPrepareOptions apart;
+    } cases[] = {
+        {"color", [](auto& object) { object.SetFillColor(CVX_VornColor::FromColorRef(255)); }, {.each_color = true}},
+        {"selection", [](auto& object) { object.SetSelected(true, false); }, {.selection_only = true}},
+        {"material", [&](auto& object) { object.SetCutMaterialPreset(&vinyl); }, {.each_material = true}},
+        {"holder", [](auto& object) { object.SetTool(1); }, {.holders = 2}},
+    };
+    for (const auto& [what, set, apart] : cases) {
+        EXPECT_TRUE(is_welded(apart)) << what;
+        set(name);
+        EXPECT_FALSE(is_welded(apart)) << what;
+        EXPECT_TRUE(is_welded({})) << what;
+        set(tag);
+    }
+    EXPECT_TRUE(is_welded({.each_color = true, .by_stroke = true}));
+
+    name.SetCutDrawType(CutDrawType::Draw);
+    EXPECT_FALSE(is_welded({}));
+    tag.SetCutDrawType(CutDrawType::Draw);
+    name.SetStrokeColor(CVX_VornColor::FromColorRef(255));
+    EXPECT_TRUE(is_welded({}));
+    EXPECT_FALSE(is_welded({.each_pen = true}));
+}
+
+TEST_F(Prepared, PicturesShowWeldedPartsInTheirColorsAndOrder)
+{
+    const auto count = [&](std::initializer_list<uint32_t> colors) {
+        root.RemoveAllChildren();
+        for (const uint32_t color : colors)
+            Welded(1 + 0.5 * root.Children().size(), 1).SetFillColor(CVX_VornColor::FromColorRef(color));
+        list.Build(page, *cutter, {.clip = false, .dash = false});
+        return list.object_set.Prepared().size();
+    };
+    EXPECT_EQ(count({1, 1, 1}), 1u);
+    EXPECT_EQ(count({1, 1, 2}), 2u);
+    EXPECT_EQ(count({1, 2, 1}), 3u) << "the last one must not take the first one's area in front of the second";
+}
+
 TEST_F(Prepared, ShapesWithoutAUnionAreCutAsTheyAre)
 {
     for (int n = 0; n < 2; ++n)

@@ -122,6 +122,7 @@ private:
             host_.RefreshPreview(PreviewChange::Objects);
         } else if (id == JobMode && notice == Notice::Chosen) {
             GetPreferences().cutcolor_j = job_mode_.GetCurSel() == 0;
+            host_.RefreshPreview(PreviewChange::Objects);
         } else if (id == ColorSource && notice == Notice::Chosen) {
             OnColorSourceChanged();
         } else {

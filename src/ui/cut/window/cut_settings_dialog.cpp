@@ -45,8 +45,6 @@ private:
     void SetTiling(bool on) override
     {
         cut_.jobs.tiles = on;
-        SetClipToMat(cut_, !on);
-        panes_[1]->DataToControls();
         RefreshPreview(PreviewChange::Objects);
     }
 
@@ -76,6 +74,8 @@ private:
 
     void CollectShownObjects()
     {
+        if (UpdateCutJobs(cut_, !cut_.jobs.tiles))
+            panes_[1]->DataToControls();
         CVX_VornControlCutPreviewData& data = frame_.preview.data;
         CVX_VornCutterSettings& settings = cut_.GetSettings();
         data.objects = cut_.jobs.color_groups.GetEnabledPathsAsStacked(); // else one color would hide another

@@ -219,7 +219,7 @@ bool Pane::OnCommand(ItemId id, Notice notice)
     case MirrorH:
     case MirrorV:
         StoreSwitches();
-        host_.RefreshPreview(0);
+        host_.RefreshPreview(PreviewChange::Objects);
         return true;
     case SoftwareSpeed: StoreSwitches(); return true;
     case TestConnection:

@@ -417,6 +417,32 @@ TEST_F(Panes, ColorsAreCutInTheOrderOfTheListUnlessTheyAreOff)
     EXPECT_EQ(sizes, (std::vector{3, 1}));
 }
 
+TEST_F(Panes, WhatIsCutByItselfIsNotWelded)
+{
+    AddRectangle(1, 1, 4, 2).SetWeld(true);
+    CVX_VornObject& word = AddRectangle(1.5, 1.5, 3, 1);
+    word.SetWeld(true);
+    word.SetFillColor(CVX_VornColor(1, 0, 0));
+    Select({&word});
+    const auto get_cut_width = [&] {
+        const Bounds cut = SimulatedPlotter().Read(machine->bytes).GetCutBounds();
+        return std::max(cut.Width(), cut.Height()) / 1016;
+    };
+    InCutWindow(
+        [&] {
+            Pick(1487, 0); // each color
+            Pick(1487, 1);
+        },
+        CutButton, 1);
+    Run(command::CutWith);
+    EXPECT_NEAR(get_cut_width(), 4, 0.1);
+    EXPECT_EQ(SimulatedPlotter().Read(machine->bytes).cuts.size(), 1u);
+
+    machine->Forget();
+    Visit([&] { Click(Item(1170)); }, CutButton); // the selection only
+    EXPECT_NEAR(get_cut_width(), 3, 0.1);
+}
+
 TEST_F(Panes, TilesAreSwitchedAndMoved)
 {
     setenv("ORVELLE_ALL_COMMANDS", "1", true);
