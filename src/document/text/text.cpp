@@ -175,6 +175,8 @@ int CVX_VornObjectGroupText::DeleteAtCaret(Delete which, CVX_UndoRecorder* undo)
     const double advance = letter && end == first + 1 && which == Delete::Before ? letter->GetAdvance() : 0;
     FindFrame();
     RecordBakedLetters(*this, undo);
+    if (end - first == GetCount())
+        last_letter_ = GetChild(first)->Clone(0);
     RemoveGlyphs(first, end, undo);
     SetCaret(first);
     RenewLabel(last_label);

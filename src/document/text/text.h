@@ -57,6 +57,7 @@ public:
     // Attributes of all letters, or of the chosen ones. False when nothing changes, and for values that can't be. The
     // recorder hears of changes before they happen.
     void GetCaretAttributes(CVX_GlyphAttributes& attributes) const; // unchanged by an empty text
+    const CVX_VornObject* GetNeighborOfCaret() const; // an emptied text still knows its last letter; null: a new one
     bool SetFont(const CVX_VornFont& font, bool whole, CVX_UndoRecorder* undo = nullptr);
     bool SetFontStyle(bool CVX_VornFont::*style, bool on, bool whole, CVX_UndoRecorder* undo = nullptr); // faces stay
     bool SetSize(double size, bool whole, CVX_UndoRecorder* undo = nullptr);
@@ -151,6 +152,7 @@ private:
     int caret_ = 0, anchor_ = 0;
     bool has_frame_ = false;
     std::vector<Line> lines_; // that were aligned
+    ObjectPtr last_letter_;   // of an emptied text, without its outline
     int laid_out_ = -1; // how many children the last layout saw; -1 when letters came with places of their own since
 };
 

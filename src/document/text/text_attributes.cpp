@@ -18,6 +18,12 @@ void CVX_VornObjectGroupText::GetCaretAttributes(CVX_GlyphAttributes& attributes
     }
 }
 
+const CVX_VornObject* CVX_VornObjectGroupText::GetNeighborOfCaret() const
+{
+    const auto [first, end] = GetChosen();
+    return GetCount() == 0 ? last_letter_.get() : GetChild(first == end ? std::max(first - 1, 0) : first);
+}
+
 template<class Differs, class Set>
 bool CVX_VornObjectGroupText::Change(bool whole, CVX_UndoRecorder* undo, Differs differs, Set set)
 {

@@ -46,32 +46,14 @@ bool IsInvisible(wchar_t character)
            is_in(0x2060, 0x206F) || is_in(0xFE00, 0xFE0F) || character == 0xFEFF;
 }
 
-// Whether the text stays as it is when it gets the style. Gradients are fitted anew to each length.
-bool HasColorsOf(const CVX_VornObject& text, const CVX_VornDefaultStyle& style)
+// One that runs through all letters
+std::optional<CVX_VornGradient> GetCommonGradient(const CVX_VornObject& text)
 {
-    FillType fill_type = FillType::None;
-    StrokeType stroke_type = StrokeType::None;
-    CVX_VornColor fill, stroke;
-    const auto same = [](Agreement agreement) { return agreement == Agreement::Same; };
-    return same(text.GetFillType(fill_type)) && fill_type == style.fill_type && fill_type <= FillType::Color &&
-           same(text.GetStrokeType(stroke_type)) && stroke_type == style.stroke_type &&
-           stroke_type != StrokeType::Pen && same(text.GetFillColor(fill)) &&
-           fill.ToColorRef() == style.fill_color.ToColorRef() && same(text.GetStrokeColor(stroke)) &&
-           stroke.ToColorRef() == style.stroke_color.ToColorRef();
-}
-
-void TakeColorsOf(CVX_VornObject& text, const CVX_VornDefaultStyle& style)
-{
-    text.SetFillColor(style.fill_color);
-    if (style.fill_type == FillType::Gradient)
-        text.SetGradient(style.gradient.get(), &text.GetBounds());
-    const bool lacks_pattern =
-        style.fill_type == FillType::Pattern && !(style.pattern_fill && text.SetPatternFill(style.pattern_fill.get()));
-    text.SetFillType(lacks_pattern ? FillType::Color : style.fill_type);
-    text.SetStrokeColor(style.stroke_color);
-    text.SetStrokeType(style.stroke_type); // which chooses a pen
-    if (style.stroke_type == StrokeType::Pen && style.pen)
-        text.SetPen(style.pen.get());
+    FillType type = FillType::None;
+    const CVX_VornGradient* gradient = nullptr;
+    const bool is_common = text.GetFillType(type) == Agreement::Same && type == FillType::Gradient &&
+                           text.GetGradient(gradient) == Agreement::Same && gradient;
+    return is_common ? std::optional(*gradient) : std::nullopt;
 }
 
 } // namespace
@@ -99,6 +81,9 @@ std::wstring CVX_VornWorkspaceUI::AddGlyphs(std::wstring_view characters, CVX_Vo
     if (!page->selection.text_cursor && !page->selection.GetSingleText())
         PlaceInsertionPoint();
 
+    CVX_VornObjectGroupText* text = page->selection.GetSingleText();
+    const CVX_VornObject* neighbor = text ? text->GetNeighborOfCaret() : nullptr;
+    const bool begins = !text || text->Children().empty();
     const CVX_VornDefaultStyle& style = GetDefaultStyle();
     std::vector<ObjectPtr> glyphs;
     std::wstring lacking;
@@ -109,8 +94,12 @@ std::wstring CVX_VornWorkspaceUI::AddGlyphs(std::wstring_view characters, CVX_Vo
                 lacking += character;
             continue;
         }
-        style.ApplyFill(*glyph);
-        style.ApplyStroke(*glyph);
+        if (neighbor)
+            neighbor->CopyProperties(*glyph, ~(CopyNames | CopyVisibility));
+        if (begins) {
+            style.ApplyFill(*glyph);
+            style.ApplyStroke(*glyph);
+        }
         glyphs.push_back(std::move(glyph));
     }
     if (glyphs.empty())
@@ -118,18 +107,19 @@ std::wstring CVX_VornWorkspaceUI::AddGlyphs(std::wstring_view characters, CVX_Vo
     AddFileFontToList(CurrentGlyphAttributes.font);
 
     EditScope edit{*this, text::AddText, Record::Items};
-    CVX_VornObjectGroupText* text = page->selection.GetSingleText();
     if (text)
         RedrawArea(GetInkBounds(*text));
-    const bool restyles = !text || !HasColorsOf(*text, style);
-    if (text && restyles)
+    const std::optional<CVX_VornGradient> gradient = begins ? std::nullopt : GetCommonGradient(*text);
+    if (gradient)
         edit.Undo()->AppearanceChanges(*text);
     for (ObjectPtr& glyph : glyphs) // a new text is recorded as a whole
         page->AddObject(std::move(glyph), true, text || &glyph == &glyphs.front() ? edit.Undo() : nullptr);
     BeginTextEditing();
     text = page->selection.GetSingleText();
-    if (text && restyles)
-        TakeColorsOf(*text, style);
+    if (text && begins)
+        style.ApplyFill(*text);
+    else if (text && gradient) // fitted to the new length
+        text->SetGradient(&*gradient, &text->GetBounds());
     page->selection.RebuildEffects();
     if (text)
         RedrawArea(GetInkBounds(*text));

@@ -152,12 +152,40 @@ TEST_F(Workspace, TellsWhatTheFontLacks)
     EXPECT_EQ(window.GetStatus().message, L"Not in this font: \uFFFF");
 }
 
-TEST_F(Workspace, TheColorsThatALetterGivesItsTextAreUndoneWithIt)
+TEST_F(Workspace, AGradientIsFittedToEachLengthOfItsText)
 {
+    GetDefaultStyle().fill_type = FillType::Gradient;
     window.PasteText(L"ab");
-    GetDefaultStyle().fill_color = CVX_VornColor::FromColorRef(0x0000FF);
+    GetDefaultStyle().fill_type = FillType::Color;
     ExpectUndoable([&] { window.AddGlyph(L'c', CVX_VornToolType::Text); });
-    CVX_VornColor color;
-    EXPECT_EQ(Layers()[0]->GetFillColor(color), Agreement::Same);
-    EXPECT_EQ(color.ToColorRef(), 0x0000FFu);
+    const CVX_VornGradient* gradient = nullptr;
+    EXPECT_EQ(Layers()[0]->GetGradient(gradient), Agreement::Same);
+    EXPECT_NEAR(gradient->base.end.x, Layers()[0]->GetBounds().right, 1);
+}
+
+TEST_F(Workspace, LettersAreCutAndLookAsTheTextDoesThatTheyAreTypedInto)
+{
+    window.PasteText(L"Emma");
+    CVX_VornObject& text = *Layers()[0];
+    text.SetWeld(true);
+    text.SetCutDrawType(CutDrawType::Draw);
+    text.SetFillColor(CVX_VornColor::FromColorRef(1));
+    text.Children().back()->SetFillColor(CVX_VornColor::FromColorRef(2));
+    const auto describe = [](const CVX_VornObject& letter) {
+        return std::tuple(ValueOf(letter, &CVX_VornObject::IsWeld), ValueOf(letter, &CVX_VornObject::GetCutDrawType),
+                          ValueOf(letter, &CVX_VornObject::GetFillColor).ToColorRef());
+    };
+    window.AddGlyph(L's', CVX_VornToolType::Text);
+    EXPECT_EQ(describe(*text.Children().back()), std::tuple(true, CutDrawType::Draw, 2u));
+    EXPECT_EQ(describe(*text.Children().front()), std::tuple(true, CutDrawType::Draw, 1u));
+
+    Selection().GetSingleText()->SelectAll();
+    window.PasteText(L"Nora");
+    EXPECT_EQ(describe(*text.Children().back()), std::tuple(true, CutDrawType::Draw, 1u));
+
+    while (window.DeleteTextGlyphs(true) && !text.Children().empty()) {
+    }
+    GetDefaultStyle().fill_color = CVX_VornColor::FromColorRef(3); // chosen meanwhile
+    window.PasteText(L"Ida");
+    EXPECT_EQ(describe(*text.Children().back()), std::tuple(true, CutDrawType::Draw, 3u));
 }
