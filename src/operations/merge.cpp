@@ -19,7 +19,7 @@ ObjectPtr CVX_VornObjectUtilsMerge::BuildMergedShape()
         AppendShownContours(*object, shape->Path());
     if (!HasContours(*shape))
         return nullptr;
-    const ObjectLinks outlined = WithoutPictures(Sources());
+    const ObjectLinks outlined = GetReplaceable(Sources());
     PassOnProperties(outlined.empty() ? *Sources().front() : *outlined.front(), *shape, CopyLook);
     shape->name = L"<Merge>";
     return shape;

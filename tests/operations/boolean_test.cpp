@@ -142,6 +142,27 @@ TEST_F(Booleans, OfAClippedGroupOnlyWhatIsSeenCounts)
     EXPECT_EQ(BoolOp({&group, &sheet}).Intersect()->CountSubpaths(true), 1) << "of the hidden one, which stays hidden";
 }
 
+TEST_F(Booleans, HiddenMembersStayWhereTheyAre)
+{
+    for (const bool clips : {false, true}) {
+        for (const bool merges : {false, true}) {
+            root.RemoveAllChildren();
+            auto& group = Add<CVX_VornObjectGroup>(root);
+            Add(group, MakeRectangle(0, 0, 2, 2));
+            auto& hidden = Add(group, MakeRectangle(1, 1, 6, 6));
+            Add(group, MakeRectangle(0, 0, 3, 3));
+            group.SetClipMode(clips ? ClipMode::Path : ClipMode::None);
+            hidden.SetVisible(false);
+            With<CVX_VornObjectUtilsMerge> merge({&group});
+            BoolOp unite({&group});
+            EXPECT_TRUE(merges ? merge.MergeInPlace() != nullptr : unite.PutInPlace(unite.Union()) != nullptr);
+            EXPECT_EQ(hidden.GetParent(), &group);
+            EXPECT_EQ(group.Children().size(), clips ? 3u : 2u) << "with the result, and what clips it";
+            EXPECT_LT(group.GetChild(0)->GetWidth(), 3.1);
+        }
+    }
+}
+
 TEST_F(Booleans, OfAMaskedGroupOnlyWhatIsSeenCounts)
 {
     auto& group = Add<CVX_VornObjectGroup>(root);

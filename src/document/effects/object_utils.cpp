@@ -95,6 +95,7 @@ ObjectLinks CVX_VornObjectUtilsBase::ForEachSource() const
     ObjectLinks paths;
     for (CVX_VornObject* source : sources_)
         CollectPathBearing(*source, paths);
+    std::erase_if(paths, [](const CVX_VornObject* path) { return !path->IsVisible(); });
     return paths;
 }
 
@@ -112,27 +113,33 @@ CVX_VornObject* CVX_VornObjectUtilsBase::GetFirstSource() const
     return sources_.empty() ? nullptr : sources_.front();
 }
 
-static bool HoldsPicture(const CVX_VornObject& object)
+template<class Test>
+static bool HoldsAny(const CVX_VornObject& object, Test test)
 {
-    return object.GetType() == CVX_VornObjectType::Image ||
-           std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HoldsPicture(*child); });
+    return test(object) ||
+           std::ranges::any_of(object.Children(), [&](const ObjectPtr& child) { return HoldsAny(*child, test); });
 }
 
-ObjectLinks WithoutPictures(const ObjectLinks& objects)
+ObjectLinks GetReplaceable(const ObjectLinks& objects)
 {
-    ObjectLinks others;
+    ObjectLinks found;
     for (CVX_VornObject* object : objects) {
-        if (!HoldsPicture(*object))
-            others.push_back(object);
-        else if (object->GetClipMode() == ClipMode::None)
-            std::ranges::copy(WithoutPictures(ChildrenOf(*object)), std::back_inserter(others));
+        const bool holds_picture =
+            HoldsAny(*object, [](const auto& each) { return each.GetType() == CVX_VornObjectType::Image; });
+        if (!holds_picture && !HoldsAny(*object, [](const auto& each) { return !each.IsVisible(); })) {
+            found.push_back(object);
+        } else if (!holds_picture || object->GetClipMode() == ClipMode::None) {
+            ObjectLinks members = ChildrenOf(*object);
+            members.resize(GetMembers(*object).size());
+            std::ranges::copy(GetReplaceable(members), std::back_inserter(found));
+        }
     }
-    return others;
+    return found;
 }
 
 bool CVX_VornObjectUtilsBase::ReplaceSources(ObjectPtr&& result)
 {
-    const ObjectLinks replaced_sources = WithoutPictures(sources_);
+    const ObjectLinks replaced_sources = GetReplaceable(sources_);
     const auto find_replaced = [&](CVX_VornObject* object) { // the outermost that goes, with all that lies in it
         CVX_VornObject* found = nullptr;
         for (; object; object = object->GetParent()) {

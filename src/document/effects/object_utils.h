@@ -26,7 +26,7 @@ public:
     const ObjectLinks& Leaves() const { return leaves_; }
 
     ObjectLinks CollectPaths(CollectFlags flags) const; // the objects without children below the leaves
-    ObjectLinks ForEachSource() const;                  // the path-bearing objects of the sources
+    ObjectLinks ForEachSource() const;                  // the sources' path-bearing objects that are seen
 
     Refusal Status = Refusal::None; // of the last run
 
@@ -46,8 +46,9 @@ private:
 // The new object is in page coordinates too. The old one is deleted.
 bool ReplaceObject(CVX_VornObject& old_object, ObjectPtr&& new_object);
 
-// What a result made of outlines may stand for: pictures have none. They stay, with the groups that clip them.
-ObjectLinks WithoutPictures(const ObjectLinks& objects);
+// What a result made of outlines stands for. Pictures have none, and nobody sees what is hidden: they stay, with the
+// groups that clip them.
+ObjectLinks GetReplaceable(const ObjectLinks& objects);
 
 // The objects below this one, children first, and itself that have contours when their effects are taken into account.
 ObjectLinks CollectPathBearingObjects(CVX_VornObject& object);

@@ -26,7 +26,7 @@ protected:
     {
         EditScope& edit = Edit(GetText(), Record::Items);
         Selection().Clear();
-        for (CVX_VornObject* object : WithoutPictures(removed))
+        for (CVX_VornObject* object : GetReplaceable(removed))
             Page().DeleteObject(object, &workspace_.GetFontLibrary(), edit.Undo());
         Page().AddObject(std::move(result), true, edit.Undo());
         edit.MarkChanged();
