@@ -35,6 +35,7 @@ static ObjectPtr WithItsArea(ShapePtr dashes, const CVX_VornObject& shape)
     ShapePtr area = MakePlainShape(shape);
     area->SetDashStyle(nullptr, false);
     area->SetStrokeType(StrokeType::None);
+    area->SetCutDrawType(CutDrawType::PrintCutPrint); // the dashes alone are cut
     dashes->SetFillType(FillType::None);
     auto group = std::make_unique<CVX_VornObjectGroup>();
     shape.CopyProperties(*group, CopyLabels);

@@ -69,6 +69,7 @@ TEST_F(Restructuring, PathsKeepTheirPatternAndTheAreaWithinDashes)
     const CVX_VornObject* both = Paths({&dashed}).ConvertToPaths().front();
     ASSERT_EQ(both->Children().size(), 2u);
     EXPECT_TRUE(both->GetChild(0)->HasFill() && !both->GetChild(0)->HasStroke());
+    EXPECT_EQ(ValueOf(*both->GetChild(0), &CVX_VornObject::GetCutDrawType), CutDrawType::PrintCutPrint);
     EXPECT_TRUE(!both->GetChild(1)->HasFill() && both->GetChild(1)->CountSubpaths(false) > 5);
 }
 
