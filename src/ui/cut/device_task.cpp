@@ -64,8 +64,10 @@ public:
 private:
     void InitControls() override
     {
-        if (brand_ == Brand::Summa || brand_ == Brand::HoustonInstrument)
-            Item(dialog::test_connection::Promise).SetTextById(text::ThisTestWillNotCutYour);
+        using enum Brand;
+        const bool touches = IsSilhouette(brand_) || brand_ == Xyron || brand_ == Summa || brand_ == HoustonInstrument;
+        if (!touches)
+            Item(dialog::test_connection::Promise).SetTextById(text::ThisTestWillNotLowerThe);
     }
 
     const Brand brand_;

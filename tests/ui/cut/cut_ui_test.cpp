@@ -548,14 +548,15 @@ TEST_F(Cut, TestConnectionAsksFirstAndCutsNothing)
         machine->replies = UsualReplies(cutter->brand.id);
         if (cutter->GetCapabilities2().Has(Capability2::NoCutButton)) // nor this one
             continue;
-        const bool taps = cutter->brand.id == Brand::Summa || cutter->brand.id == Brand::HoustonInstrument;
+        const bool draws = cutter->brand.id == Brand::Summa || cutter->brand.id == Brand::HoustonInstrument;
+        const bool taps = draws || IsSilhouette(cutter->brand.id) || cutter->brand.id == Brand::Xyron;
         In(cut_window, press);
         In(taps ? L"The blade touches the material once" : question, IDOK);
         Run(command::CutWith);
         EXPECT_NE(machine->bytes, "");
         EXPECT_FALSE(machine->is_open);
         const Bounds touched = PlotJob(*cutter, machine->bytes).GetCutBounds();
-        EXPECT_EQ(touched.Width() + touched.Height() > 0, taps);
+        EXPECT_EQ(touched.Width() + touched.Height() > 0, draws);
         EXPECT_LE(touched.Width() + touched.Height(), 1);
     }
 }
@@ -810,12 +811,13 @@ TEST_F(Cut, EveryJobOfASavedCutGoesToItsOwnFile)
     In(L"already exists", IDNO);
     Run(command::CutWith);
 
-    save(L"Badge.hpg");
+    save(L"Mr.Smith");
     In(L"File has been saved", IDOK);
     Run(command::CutWith);
-    const auto has_own_ending = [](const auto& file) { return file.path().extension() == ".hpg"; };
-    EXPECT_EQ(std::ranges::count_if(std::filesystem::directory_iterator(NativePath(folder.Path(L""))), has_own_ending),
-              3);
+    const auto is_listed_by_machines = [](const auto& file) { return file.path().extension() == ".plt"; };
+    EXPECT_EQ(
+        std::ranges::count_if(std::filesystem::directory_iterator(NativePath(folder.Path(L""))), is_listed_by_machines),
+        6);
 }
 
 TEST_F(Cut, TestCutNeverCutsTheDesign)

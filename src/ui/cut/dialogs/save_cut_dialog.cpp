@@ -10,8 +10,6 @@
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
 
-#include <cwctype>
-
 namespace {
 
 CVX_FilePath last_folder; // of this run of the program
@@ -67,7 +65,7 @@ private:
         }
         CVX_FilePath file;
         file.CombineFolder(name, last_folder);
-        if (const std::wstring ending = file.GetExtension(); ending.empty() || !std::iswalpha(ending[0])) // "Box 1.2"
+        if (!file.HasExtension({L"plt"}))
             file.SetFileName(name + L".plt");
         if (file.Exists() && !AskToReplaceFile(file, *this))
             return false;
