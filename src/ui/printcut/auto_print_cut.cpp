@@ -50,10 +50,13 @@ protected:
     virtual void ShowScanStep()
     {
         constexpr int32_t bottom_left = 2;
+        if (!marks_.position_first_mark) {
+            ShowStep(L"scan_keys", text::StartScan);
+            return SetPad(PadMode::Plain, false);
+        }
         ShowStep(cut_.GetCutter().GetOriginCorner() == bottom_left ? L"scan_bl" : L"scan", text::StartScan);
-        SetPad(marks_.position_first_mark ? PadMode::Target : PadMode::Plain, marks_.position_first_mark);
-        if (marks_.position_first_mark)
-            StartSession();
+        SetPad(PadMode::Target, true);
+        StartSession();
     }
 
     virtual void Scan()
@@ -213,7 +216,7 @@ public:
 
 private:
     bool FinishesAtIntro() const override { return marks_.read_mode != ScanAndWait; }
-    void ShowScanStep() override { ShowStep(L"scan", text::StartScan); }
+    void ShowScanStep() override { ShowStep(L"scan_keys", text::StartScan); }
 
     void Scan() override
     {

@@ -174,5 +174,8 @@ void MachineControlDialog::MoveHeadTo(Steps point)
 void MachineControlDialog::ShowHeadPosition()
 {
     const Point inches = ToPoint(device_.head) / device_.GetResolution();
-    position_.SetTextFormat(L"(%.2f, %.2f)", inches.x, inches.y);
+    if (device_.IsPortOpen())
+        position_.SetTextFormat(L"(%.2f, %.2f)", inches.x, inches.y);
+    else
+        position_.SetTextById(text::NA);
 }

@@ -203,12 +203,14 @@ TEST_F(MachineDialogs, TheFirstJogSaysThatTheMachineHasGone)
     UseModel(L"foison");
     In(L"Print and Cut", [&](HWND dialog) {
         ClickItem(dialog, item::Next);
+        EXPECT_NE(Text(dialog, item::Position), L"N/A");
         machine->unplugged_after = machine->bytes.size();
         Press(VK_UP);
     });
     In(L"Communication error", IDOK);
     In(L"Print and Cut", [&](HWND dialog) {
         Press(VK_UP);
+        EXPECT_EQ(Text(dialog, item::Position), L"N/A");
         ClickItem(dialog, IDCANCEL);
     });
     EXPECT_EQ(RunDialog(CutDialog::FoisonPrintToCut), IDCANCEL);
