@@ -108,7 +108,8 @@ TEST(PostScript, Operators)
         {"7 [/Separation /Gold /DeviceCMYK {0 0 3 -1 roll 0}] setcolorspace 1 setcolor currentrgbcolor",
          "7 1.00 1.00 0.00"},
         {"/R 5 /Own defineresource /R /Own findresource /R /Font findresource", "5 5 null"},
-        {"FontDirectory /Times known 1 dict currentfile eexec D9D66F) 0000 cleartomark 1", "false 1"},
+        {"FontDirectory /Times known /setcharwidth load pop 1 dict currentfile eexec D9D66F) 0000 cleartomark 1",
+         "false 1"},
         {"/Times findfont 9 scalefont /Encoding get length (a) stringwidth", "256 0.00 0.00"},
         {"{currentfile 9 string readline pop (END) eq {exit} if} loop\n) >\nEND\n1", "1"},
     });

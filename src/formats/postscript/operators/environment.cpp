@@ -417,6 +417,7 @@ OperatorTable FontOperators()
         {"xshow", Shows<2>},
         {"xyshow", Shows<2>},
         {"yshow", Shows<2>},
+        {"setcharwidth", Takes<2>},
         {"setcachedevice", Takes<6>},
         {"setcachedevice2", Takes<10>},
         {"setcacheparams", Takes<4>},
