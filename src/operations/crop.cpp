@@ -216,11 +216,14 @@ int CVX_VornObjectUtilsChop::ChopByRect(const Bounds& rectangle)
     Reset();
     for (CVX_VornObject* piece : pieces | std::views::reverse) {
         const CVX_VornObject* text = piece->GetType() == CVX_VornObjectType::Text ? piece : GetTextOfGroupPath(*piece);
+        const bool is_picture = piece->GetType() == CVX_VornObjectType::Image;
+        if ((text || is_picture) && kept.Contains(piece->GetBounds()))
+            continue; // a text that stays whole can go on to be edited
         if (!overlaps(piece))
             piece->DetachFromParent();
         else if (text)
             PutInPlaceOf(*piece, ChopText(*text, kept));
-        else if (piece->GetType() == CVX_VornObjectType::Image && !kept.Contains(piece->GetBounds()))
+        else if (is_picture)
             ClipPicture(*piece, kept);
         else if (HasContours(*piece) && !LiesInside(*piece, kept))
             ReplaceContours(*piece, CropArea(*piece, kept)->Path());

@@ -13,8 +13,7 @@ namespace {
 
 bool Touches(CVX_VornObject& object, CVX_VornObject& bridge)
 {
-    return HasContours(object) &&
-           (object.OverlapsPath(*bridge.Path().Subpaths().front(), false) || object.BoundsContain(&bridge));
+    return HasContours(object) && object.OverlapsPath(*bridge.Path().Subpaths().front(), false);
 }
 
 // What is left of the objects that the bridge is cut out of

@@ -181,12 +181,14 @@ TEST_F(Cutting, ChoppingKeepsWhatLiesInTheRectangleAndAMissChangesNothing)
     crossing.RotateAboutCenter(30);
     Add(root, MakeCircle(9, 9, 1));
     Add(root, MakeText(L"HHH", 2, 1));
+    auto& whole = Add(root, MakeText(L"H", 0.5, 2));
     CVX_VornObjectUtilsChop chop;
     chop.AddPageObjects(page);
     EXPECT_EQ(chop.ChopByRect({20, 20, 21, 21}), 0);
-    EXPECT_EQ(root.Children().size(), 3u);
-    EXPECT_EQ(chop.ChopByRect({0, 0, 4, 4}), 2);
-    ASSERT_EQ(root.Children().size(), 2u);
+    EXPECT_EQ(root.Children().size(), 4u);
+    EXPECT_EQ(chop.ChopByRect({0, 0, 4, 4}), 3);
+    ASSERT_EQ(root.Children().size(), 3u);
+    EXPECT_EQ(root.GetChild(2), &whole) << "still a text";
     crossing.RefreshGeometry(0);
     ExpectRoughBounds(crossing, {3, 1, 4, 3});
     EXPECT_EQ(root.GetChild(1)->GetType(), CVX_VornObjectType::Group);
@@ -220,7 +222,9 @@ TEST_F(Cutting, BridgesAreCutOutOrUnited)
     EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true), 0);
     DoLongWork = DoAtOnce;
     EXPECT_EQ(root.GetChild(0), &ring);
-    EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true), 1);
+    auto& frame = Add(root, MakeRectangle(-5, -5, 20, 20));
+    EXPECT_EQ(Bridge({&ring, &frame}).AddBridge(page, center, center - Point{0, 2}, 0.1, true), 1);
+    EXPECT_EQ(frame.CountSubpaths(false), 1) << "the bridge crosses none of its edges";
     EXPECT_EQ(root.GetChild(0)->GetChild(0)->CountSubpaths(false), 1) << "the island hangs on";
     EXPECT_EQ(FillOf(*root.GetChild(0)), 5u);
 
