@@ -89,14 +89,17 @@ const CVX_VornPen* FindNearestPen(const CVX_VornColor& color)
 const CVX_VornPen* NeedPen(CVX_VornObject& object)
 {
     const CVX_VornPen* pen = nullptr;
+    StrokeType stroke = StrokeType::None;
     object.GetPen(pen);
-    if (pen)
+    object.GetStrokeType(stroke);
+    if (pen && stroke != StrokeType::Color)
         return pen;
     CVX_VornColor color;
     object.GetStrokeColor(color);
-    pen = FindNearestPen(color);
-    object.SetPen(pen);
-    return pen;
+    const CVX_VornPen* nearest = FindNearestPen(color);
+    if (!pen) // else it is the one that the object had before it got a color
+        object.SetPen(nearest);
+    return nearest;
 }
 
 class JobFormation {

@@ -33,6 +33,8 @@ void CVX_VornDefaultStyle::ApplyStroke(CVX_VornObject& object) const
     object.SetMiterLimit(miter_limit);
     if (stroke_type == StrokeType::Pen && pen)
         object.SetPen(pen.get());
+    if (stroke_type == StrokeType::Pen && cutdraw_type == CutDrawType::Draw)
+        object.SetCutDrawType(CutDrawType::Draw);
 }
 
 CVX_VornDefaultStyle& GetDefaultStyle()

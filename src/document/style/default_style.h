@@ -13,7 +13,7 @@ struct CVX_VornDefaultStyle {
     void ApplyFill(CVX_VornObject& object) const;
     void ApplyStroke(CVX_VornObject& object) const;
 
-    CutDrawType cutdraw_type = CutDrawType::Cut;
+    CutDrawType cutdraw_type = CutDrawType::Cut; // "Draw" goes with the pen's stroke, nothing else with any
 
     FillType fill_type = FillType::Color;
     CVX_VornColor fill_color;

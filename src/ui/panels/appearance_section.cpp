@@ -210,6 +210,8 @@ private:
         const bool mixed = selection.GetCommonStrokeType(kind) == Agreement::Differ;
         if (!mixed)
             style.stroke_type = kind;
+        const bool is_drawn = Common(selection, &CVX_VornObject::GetCutDrawType) == CutDrawType::Draw;
+        style.cutdraw_type = is_drawn ? CutDrawType::Draw : CutDrawType::Cut;
         ShowKind(stroke_kind_, stroke_swatch_, static_cast<int>(kind), mixed);
         if (kind == StrokeType::Color || kind == StrokeType::Pen) {
             CVX_VornColor color; // the pen's, where there is one

@@ -63,6 +63,16 @@ const CVX_VornCutMaterialPreset* FindCommonPreset(const CVX_VornSelection& selec
     return type == CutDrawType::Draw ? &presets.custom_draw : &presets.custom_cut;
 }
 
+// What is cut again has no use for a preset for pens.
+void DropPenPresets(CVX_VornObject& object)
+{
+    const CVX_VornCutMaterialPreset* preset = object.PeekCutMaterialPreset();
+    if (preset && preset->type == PresetType::Draw)
+        object.SetCutMaterialPreset(nullptr);
+    for (const ObjectPtr& child : object.Children())
+        DropPenPresets(*child);
+}
+
 class CVX_VornPropertiesSectionUI4Style : public PropertySection {
 public:
     using PropertySection::PropertySection;
@@ -279,8 +289,10 @@ private:
             const CVX_VornCutMaterialPreset* preset = cutter ? FindCommonPreset(selection, *cutter) : nullptr;
             const bool is_for_pens = preset && preset->type == PresetType::Draw;
             selection.SetCutDrawType(type);
-            if (type == CutDrawType::Cut && is_for_pens)
-                selection.SetCutMaterialPreset(nullptr);
+            for (CVX_VornObject* object : selection.Objects()) {
+                if (type == CutDrawType::Cut)
+                    DropPenPresets(*object);
+            }
             if (type != CutDrawType::Draw)
                 return;
             if (cutter && !is_for_pens) {

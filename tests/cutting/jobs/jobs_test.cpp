@@ -205,6 +205,9 @@ TEST_F(Jobs, ABladeDoesNotDrawAndEachPenHasAJob)
     Tool().SetHolderKind(HolderKind::Pen);
     EXPECT_EQ(Form(), "c bd e ");
     EXPECT_EQ(list.jobs[1]->pen->color.ToColorRef(), red);
+    root.GetChild(3)->SetStrokeColor(CVX_VornColor::FromColorRef(blue));
+    EXPECT_EQ(Form(), "cd b e ") << "the pen that it had before counts no more";
+    root.GetChild(3)->SetStrokeColor(CVX_VornColor::FromColorRef(red));
     Tool().force_cut_draw = true;
     EXPECT_EQ(Form(), "c bd ae ");
     cutter->GetSettings().prompt_pen_color = false;

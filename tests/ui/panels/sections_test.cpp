@@ -369,6 +369,10 @@ TEST_F(Sections, StyleEditsAreOneStepEach)
     ExpectPushed(L"Weld", 1142);
     ExpectPicked(L"Cut/Draw", 1190, 1);
     EXPECT_EQ(ValueOf(Layer(0), &CVX_VornObject::GetStrokeType), StrokeType::Pen);
+    CVX_VornObjectShape next;
+    GetDefaultStyle().ApplyStroke(next);
+    EXPECT_EQ(ValueOf(next, &CVX_VornObject::GetCutDrawType), CutDrawType::Draw) << "it looks like that";
+    Layer(1).SetCutMaterialPreset(nullptr);
     ExpectPicked(L"Cut/Draw", 1190, 0);
     EXPECT_FALSE(Layer(0).PeekCutMaterialPreset());
 
