@@ -138,8 +138,15 @@ void CVX_VornObject::TransformPath(const CVX_Matrix3x3& perspective, TransformFl
 {
     for (const ObjectPtr& child : children_)
         child->TransformPath(perspective, flags);
-    if (IsContainer() || type_ == CVX_VornObjectType::Image) // pictures know no perspective
+    if (IsContainer())
         return;
+    if (type_ == CVX_VornObjectType::Image) { // pictures know no perspective: they go along with their middle
+        RefreshGeometry(0);
+        const Point middle = GetBounds().Center();
+        const bool commits = flags.Has(CommitPerspective);
+        return TransformGeometry(Translation(perspective.MapPerspective(middle) - middle),
+                                 FlagIf(commits, StoreMatrix));
+    }
     MarkModified();
     CVX_VornPathList& path = GetOutlinePath();
     path.TransformPerspective(perspective);

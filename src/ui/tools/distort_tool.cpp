@@ -98,6 +98,10 @@ public:
             return band_.Stretch(pointer.at);
         if (!canvas_.IsDragging())
             return Hover(pointer);
+        if (IsStillClick(canvas_, pointer.at))
+            return;
+        Drag().started = true;
+        ConvertSelectionToPaths();
         const Point way = pointer.at - Drag().start;
         if (hot_corner_) {
             DragCorner(*hot_corner_, pressed_corners_[*hot_corner_] + way);
@@ -114,6 +118,8 @@ public:
             band_.SelectObjects(*Page());
             return Workspace().UpdateTextObjects();
         }
+        if (!Drag().started)
+            return;
         Selection().SetEditState(EditState::Resized);
         Selection().RebuildEffects();
         Selection().SetEditState(EditState::Unchanged);
@@ -192,7 +198,6 @@ private:
     void BeginDistortDrag(Point at, DragMode mode)
     {
         canvas_.BeginDrag(at, mode);
-        ConvertSelectionToPaths();
         pressed_corners_ = corners_;
     }
 

@@ -137,7 +137,7 @@ TEST_F(Reshaping, AWholeDistortionIsOneStepInPerspective)
     EXPECT_EQ(NodesOf(*Layers()[1])[2], (Point{4, 2.767})) << "where the diagonals cross";
 }
 
-TEST_F(Reshaping, DistortLeavesPicturesAsTheyAre)
+TEST_F(Reshaping, PicturesKeepTheirShapeInDistortAndGoAlong)
 {
     CVX_Image pixels;
     pixels.Allocate(192, 192, 24);
@@ -147,11 +147,21 @@ TEST_F(Reshaping, DistortLeavesPicturesAsTheyAre)
     window.AddObject(std::move(picture));
     Command(command::SelectAll);
     Use(Tool::Distort);
+    DragPixels(At({3, 3}), At({3, 3}));
+    Use(Tool::Arrow);
+    EXPECT_EQ(Steps(), 2u) << "a mere click";
+    Use(Tool::Distort);
     ExpectUndoable([&] {
-        DragAlong({6, 4}, {8, 5});
+        DragAlong({3, 3}, {3.5, 3.5});
+        DragAlong({3.5, 3.5}, {4, 4});
         Use(Tool::Arrow);
     });
-    ExpectBounds(*Layers()[1], {4, 2, 6, 4});
+    ExpectBounds(First(), {3, 3, 5, 5});
+    ExpectBounds(*Layers()[1], {5, 3, 7, 5});
+    Use(Tool::Distort);
+    DragAlong({7, 5}, {9, 6});
+    Use(Tool::Arrow);
+    EXPECT_NEAR(Layers()[1]->GetWidth(), 2, 0.01);
 }
 
 TEST_F(Reshaping, DistortStopsShortOfWhatCannotBeMapped)
@@ -197,6 +207,12 @@ TEST_F(Reshaping, TheEyedropperGivesTheSelectionALook)
     GetPreferences().dropper_sample = DropperSample::StrokeAndFill;
     ClickAt({3, 3});
     EXPECT_EQ(look(), std::pair(0x0000FFu, 0x00FF00u));
+
+    First().SetStrokeType(StrokeType::Pen);
+    First().SetCutDrawType(CutDrawType::Draw);
+    ClickAt({3, 3});
+    EXPECT_EQ(ValueOf(target, &CVX_VornObject::GetCutDrawType), CutDrawType::Draw) << "as it looks";
+    First().SetStrokeType(StrokeType::Color);
 
     CVX_VornObject& member = AddRectangle(7, 2, 1, 1);
     member.SetFillColor(CVX_VornColor::FromColorRef(0xFF0000));
