@@ -3,9 +3,11 @@
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
 #include "geometry/curve_fitting.h"
+#include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
+#include "ui/workspace/edit_scope.h"
 #include "undo/project_history.h"
 
 #include <numbers>
@@ -30,24 +32,27 @@ public:
     explicit ShapeTool(CVX_VornControlMatUI& canvas) : DragTool(canvas, DragMode::Shape) {}
 
     void OnToolChanged() override { ToolData().shape = nullptr; }
-    void OnOutsideEdit() override { ToolData().shape = nullptr; } // that may bake the matrix which places it
 
-    // That is no step of its own: the shape is added anew in the place of its first step.
+    // That is no step of its own as long as drawing the shape is the last one: it is added anew in its place.
     void OnOptionsChanged() override
     {
-        const CVX_VornObject* shape = Page() && !IsDragging() ? ToolData().shape : nullptr;
-        ObjectPtr renewed = shape ? shape->Clone() : nullptr;
-        if (!renewed || !Rebuild(*renewed, Stage::Final))
+        CVX_VornObject* shape = Page() && !IsDragging() ? ToolData().shape : nullptr;
+        if (!shape)
+            return;
+        CVX_UndoManager_Vorn& history = HistoryOf(Page()->GetProject());
+        if (history.GetUndoAction() != first_step_ || history.GetRedoAction()) {
+            EditScope edit(Workspace(), text::AddShape, Record::Page);
+            Rebuild(*shape, Stage::Final);
+            shape->RebuildEffects();
+            edit.MarkChanged();
+            return;
+        }
+        ObjectPtr renewed = shape->Clone();
+        if (!Rebuild(*renewed, Stage::Final))
             return;
         canvas_.RedrawArea(GetInkBounds(*shape));
-        HistoryOf(Page()->GetProject()).Undo();
-        ToolData().shape = AddDrawnObject(canvas_, std::move(renewed));
-    }
-
-    void OnDeleteKey() override
-    {
-        OnOutsideEdit();
-        DragTool::OnDeleteKey();
+        history.Undo();
+        Add(std::move(renewed));
     }
 
     void DrawFeedback(CVX_GraphicsContext& context) override
@@ -113,7 +118,13 @@ private:
             return;
         ApplyStyle(*shape);
         shape->SetKeepAspectRatio(GetPreferences().keep_proportions_by_default);
+        Add(std::move(shape));
+    }
+
+    void Add(ObjectPtr shape)
+    {
         ToolData().shape = AddDrawnObject(canvas_, std::move(shape));
+        first_step_ = HistoryOf(Page()->GetProject()).GetUndoAction();
     }
 
     bool Rebuild(CVX_VornObject& shape, Stage stage) const // false: nobody could see it
@@ -127,6 +138,7 @@ private:
     }
 
     ObjectPtr shape_;
+    const CVX_UndoAction* first_step_ = nullptr; // that added the one drawn last
 };
 
 // ---- From corner to corner ----

@@ -386,6 +386,8 @@ private:
         const CVX_VornColor color = shape.GetLayerColor();
         group.permanent_group = true;
         group.name = L"<Text Path>";
+        CVX_VornObject& parent = *shape.GetParent();
+        const int place = parent.IndexOfChild(&shape);
         group.AddChild(shape.DetachFromParent());
         group.AddChild(CVX_VornObjectGroupText::Create(TextLayout::OnPath));
         group.SetLayerColor(color);
@@ -398,7 +400,7 @@ private:
             group.SetStartLength(distance);
             SetInsertionPoint(start / K);
         }
-        Page()->AddObject(std::move(owned), false, nullptr);
+        parent.InsertChild(std::move(owned), place);
         Selection().AddObject(&group);
         edit.MarkChanged();
         edit.Commit();

@@ -1,4 +1,7 @@
+#include "resources/texts.h"
+#include "testing/disk.h"
 #include "ui/canvas/on_the_mat.h"
+#include "ui/workspace/edit_scope.h"
 
 using DrawingTools = OnTheMat;
 using Nodes = std::vector<Point>;
@@ -75,6 +78,19 @@ TEST_F(DrawingTools, OptionsReachTheShapeThatWasJustDrawn)
     Command(command::Undo);
     Command(command::Redo);
     EXPECT_EQ(DescribeProject(), with_corners);
+
+    Command(command::Undo);
+    DragAlong({3, 3}, {3, 4});
+    if (EditScope edit{window, text::Fill, Record::Appearance})
+        edit.Selection().SetFillType(FillType::None);
+    if (EditScope edit{window, text::MoveObject, Record::Transforms})
+        edit.Selection().Resize(4, 4, false, false);
+    const Point corner = {Layers()[0]->GetLeft(), Layers()[0]->GetTop()};
+    GetPreferences().shape_poly_corners = 4;
+    ExpectUndoable([&] { canvas.GetCurrentTool().OnOptionsChanged(); });
+    EXPECT_EQ(Layers()[0]->CountNodes(true), 4);
+    EXPECT_TRUE(AreNear({Layers()[0]->GetLeft(), Layers()[0]->GetTop()}, corner, 0.01));
+    EXPECT_NEAR(Layers()[0]->GetWidth(), 4, 0.01);
 
     Press(VK_DELETE);
     canvas.GetCurrentTool().OnOptionsChanged();

@@ -283,10 +283,11 @@ TEST_F(TextTools, TheCaretBlinksOnItsOwnPageOnly)
 TEST_F(TextTools, APathTakesATextFromWhereItWasClicked)
 {
     AddRectangle(1, 2, 4, 2);
+    AddRectangle(1, 7, 1, 1); // in front of it
     Use(Tool::TextPath);
     NextMessageBox(IDOK);
     ClickAt({7, 6});
-    EXPECT_EQ(Steps(), 1u);
+    EXPECT_EQ(Steps(), 2u);
 
     const Design bare = DescribeProject();
     ClickAt({2, 2});
