@@ -1,6 +1,7 @@
 // Projects and their pages: opening, saving, closing, and finding them again after a crash.
 #include "cutting/catalogue/cutter.h"
 #include "cutting/catalogue/cutter_brand.h"
+#include "document/objects/object_tree.h"
 #include "formats/native/vtel_versions.h"
 #include "foundation/app_folders.h"
 #include "foundation/file_types.h"
@@ -386,11 +387,40 @@ bool MainWindow::ShowSaveDialog(const std::wstring& name)
     return FinishSave(WriteProjectFile(file) ? CloseState::MayProceed : CloseState::Unsaved);
 }
 
+// Files hold whole paths only, so the pen leaves its own for a moment.
+class PenPause {
+public:
+    explicit PenPause(CVX_VornProject& project) : project_(project)
+    {
+        if (CVX_VornObject* path = project.tool_data.pen_path) {
+            id_ = path->GetId();
+            contour_ = path->Path().Current();
+        }
+    }
+    ~PenPause()
+    {
+        CVX_VornPage* page = project_.GetCurrentPage();
+        CVX_VornObject* path = id_ && page ? FindObjectById(page->Root(), id_) : nullptr;
+        const auto is_same = [this](const auto& contour) { return contour.get() == contour_; };
+        if (!path || !std::ranges::any_of(path->Path().Subpaths(), is_same) || contour_->closed)
+            return;
+        path->Path().BeginPenEdit(*contour_->LastPoint(), false);
+        project_.tool_data.pen_path = path;
+        project_.tool_data.pen_clicks = 1;
+    }
+
+private:
+    CVX_VornProject& project_;
+    int32_t id_ = 0;
+    CVX_VornSubpath* contour_ = nullptr;
+};
+
 bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
 {
     CVX_VornProject* project = GetCurrentProject();
     if (!project)
         return false;
+    const PenPause pause(*project);
     PrepareForEdit();
     CVX_VornVtelWriter writer;
     const VtelSaveOptions options = PreviewFirstPage | FlagIf(!GetPreferences().embed_image_vtel, RelativeImages);

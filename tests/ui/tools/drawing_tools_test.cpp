@@ -338,6 +338,19 @@ TEST_F(Pen, CommandsNeverSeeTheFloatingSegment)
     EXPECT_EQ(NodesOf(*Layers().at(1)), (Nodes{{1, 1}, {3, 1}}));
 }
 
+TEST_F(Pen, SavingDoesNotEndThePath)
+{
+    const TemporaryFolder folder;
+    ClickAll({{1, 1}, {3, 1}});
+    Hover({5, 5});
+    NextFile(folder.Path(L"a.plenar"));
+    Command(command::SaveProject);
+    ClickAt({3, 3});
+    EXPECT_EQ(Layers().size(), 1u);
+    EXPECT_EQ(NodesOf(*Layers()[0]).back(), (Point{3, 3}));
+    EXPECT_TRUE(CVX_FilePath(folder.Path(L"a.plenar")).Exists());
+}
+
 // ---- The node tool ----
 
 struct NodeTool : OnTheMat {

@@ -118,7 +118,8 @@ const Command* FindCommand(ItemId id)
 
 bool MainWindow::RunCommand(ItemId id)
 {
-    if (std::ranges::count(ViewCommands(), id, &Command::id) == 0 && id != command::Undo && id != command::Redo)
+    const bool prepares_itself = id == command::Undo || id == command::Redo || id == command::SaveProject;
+    if (std::ranges::count(ViewCommands(), id, &Command::id) == 0 && !prepares_itself)
         PrepareForEdit();
     for (const auto on_list_command :
          {OnFontMenuCommand, OnWorkspaceLayoutCommand, OnCutterMenuCommand, OnPageMenuCommand, OnMatSizeMenuCommand,
