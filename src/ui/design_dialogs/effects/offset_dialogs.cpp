@@ -82,8 +82,11 @@ private:
     {
         canvas_preview_.Clear();
         Compute([this] { offset_.BuildPreviews(MakeRequest(false)); });
-        for (CVX_VornObject* outline : offset_.GetPreviews())
-            canvas_preview_.AddLink(outline, TemporaryList::Top);
+        ObjectLinks shown = offset_.GetPreviews();
+        for (CVX_VornObject* object : Selection().Objects())
+            object->CollectImages(shown); // they have no outline, and stay as they are
+        for (CVX_VornObject* object : shown)
+            canvas_preview_.AddLink(object, TemporaryList::Upper);
     }
 
     bool Apply() override
