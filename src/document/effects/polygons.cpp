@@ -7,6 +7,7 @@
 #include "platform/system/parallel.h"
 
 #include <map>
+#include <numeric>
 
 using namespace ClipperLib;
 
@@ -111,6 +112,24 @@ Paths DropEqual(const Paths& closed, PolyFillType rule)
     return kept;
 }
 
+// A few polygons may cross each other a million times. When the user cancels meanwhile, nothing comes of it.
+Paths Clip(ClipType type, const Paths& closed, PolyFillType rule, const Paths& clip, PolyFillType clip_rule)
+{
+    constexpr size_t worth_a_thread = 500; // corners
+    const auto count = [](size_t corners, const ClipperLib::Path& polygon) { return corners + polygon.size(); };
+    const size_t corners = std::accumulate(closed.begin(), closed.end(), size_t{}, count);
+    const auto clipper = std::make_shared<Clipper>();
+    const auto result = std::make_shared<Paths>();
+    clipper->AddPaths(DropEqual(closed, rule), ptSubject, true);
+    clipper->AddPaths(DropEqual(clip, clip_rule), ptClip, true);
+    const auto execute = [=] { clipper->Execute(type, *result, rule, clip_rule); };
+    if (std::accumulate(clip.begin(), clip.end(), corners, count) < worth_a_thread)
+        execute();
+    else if (!CallOrLeave(execute))
+        return {};
+    return std::move(*result);
+}
+
 double LengthOf(const Paths& closed)
 {
     double length = 0;
@@ -129,13 +148,6 @@ struct UnitedArea {
     Bounds box;
 };
 
-// A few polygons may cross each other a million times.
-Paths UniteStep(Paths all)
-{
-    const auto area = std::make_shared<Paths>(std::move(all));
-    return CallOrLeave([area] { *area = Simplify(*area, pftNonZero); }) ? std::move(*area) : Paths();
-}
-
 // What lies beside the other half stays as it is.
 Paths JoinHalves(Paths halves[2])
 {
@@ -145,7 +157,7 @@ Paths JoinHalves(Paths halves[2])
         for (const ClipperLib::Path& polygon : halves[i])
             (BoxOf({&polygon, 1}).Overlaps(other) ? near : far).push_back(polygon);
     }
-    Append(UniteStep(std::move(near)), far);
+    Append(Simplify(near, pftNonZero), far);
     return far;
 }
 
@@ -166,7 +178,7 @@ Paths Unite(std::span<UnitedArea> areas)
         Paths all;
         for (const UnitedArea& area : areas)
             Append(area.polygons, all);
-        return UniteStep(std::move(all));
+        return Simplify(all, pftNonZero);
     }
     const auto [first, second] = SplitInHalves(areas, around);
     Paths halves[2];
@@ -286,11 +298,7 @@ ShapePtr BuildShapeFromPolygons(const Polygons& polygons, bool fit_curves)
 
 Paths Simplify(const Paths& closed, PolyFillType rule)
 {
-    Clipper clipper;
-    Paths simple;
-    clipper.AddPaths(DropEqual(closed, rule), ptSubject, true);
-    clipper.Execute(ctUnion, simple, rule, rule);
-    return simple;
+    return Clip(ctUnion, closed, rule, {}, rule);
 }
 
 Paths UniteAreas(std::vector<Paths> areas)
@@ -306,11 +314,7 @@ Paths UniteAreas(std::vector<Paths> areas)
 
 Polygons ClipPolygons(ClipType type, const Polygons& polygons, const Paths& clip, PolyFillType clip_rule)
 {
-    Polygons result;
-    Clipper clipper;
-    clipper.AddPaths(DropEqual(polygons.closed, pftEvenOdd), ptSubject, true);
-    clipper.AddPaths(DropEqual(clip, clip_rule), ptClip, true);
-    clipper.Execute(type, result.closed, pftEvenOdd, clip_rule);
+    Polygons result = {Clip(type, polygons.closed, pftEvenOdd, clip, clip_rule), {}};
     if (!polygons.open.empty())
         result.open = ClipLines(polygons.open, Simplify(clip, clip_rule), type == ctIntersection);
     return result;

@@ -123,6 +123,8 @@ public:
 private:
     void AddRow(const ContourRuler& ruler, bool closed, double distance)
     {
+        if (IsCancelled())
+            return;
         const int inner_side = closed ? FindInnerSide(ruler) : 0;
         const double length = ruler.GetLength();
         const double step = std::max(size_ / 50, distance / 100);

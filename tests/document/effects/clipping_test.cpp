@@ -180,6 +180,19 @@ TEST(Clipping, ThousandsBecomeOneAreaWithItsHolesUnlessTheUserCancels)
     EXPECT_TRUE(UnionObjectList(objects)->Path().Subpaths().empty());
 }
 
+TEST(Clipping, TheUnionOfOneObjectIsLeftWhenTheUserCancels)
+{
+    constexpr int bars = 1000; // that cross a quarter of a million times
+    CVX_VornObjectShape grid;
+    for (int i = 0; i < bars / 2; ++i) {
+        grid.Path().AddRectangle({3.0 * i, 0, 3.0 * i + 1, 1.5 * bars});
+        grid.Path().AddRectangle({0, 3.0 * i, 1.5 * bars, 3.0 * i + 1});
+    }
+    const CancelScope scope([] { return true; });
+    UnionObjectInPlace(grid);
+    EXPECT_TRUE(grid.Path().Subpaths().empty());
+}
+
 TEST(Clipping, DamagedGeometryDoesNoHarm)
 {
     auto broken = MakeRectangle(0, 0, 1, 1);
