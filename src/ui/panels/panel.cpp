@@ -149,8 +149,12 @@ bool CVX_VornPropertiesUI4::IsInFront(const PanelEntry& entry) const
     if (!entry.floating)
         return view_.list.GroupOf(entry)->GetActive() == &entry;
     const CVX_VornPropertiesSectionWindow4& window = *windows_[IndexOf(entry.id)];
-    return window.IsVisible() &&
-           std::ranges::none_of(windows_, [&](const auto& other) { return other && other->Covers(window); });
+    return window.IsVisible() && !IsCovered(window);
+}
+
+bool CVX_VornPropertiesUI4::IsCovered(const CVX_VornPropertiesSectionWindow4& window) const
+{
+    return std::ranges::any_of(windows_, [&](const auto& other) { return other && other->Covers(window); });
 }
 
 void CVX_VornPropertiesUI4::ShowSection(SectionId id)
@@ -175,8 +179,12 @@ void CVX_VornPropertiesUI4::SetFloating(SectionId id, bool floating)
     }
     if (group.GetActive() == &entry)
         group.Activate(group.entries.front());
-    if (!window)
+    if (!window) {
         window = std::make_unique<CVX_VornPropertiesSectionWindow4>(*this, entry, workspace_);
+        const CVX_Rect room = workspace_.GetScreenRect();
+        for (int left = room.left; IsCovered(*window) && left + window->GetWidth() <= room.right; left += 20)
+            window->SetLeft(left);
+    }
     window->ShowSection();
 }
 

@@ -44,6 +44,7 @@ private:
     static size_t IndexOf(SectionId id) { return static_cast<size_t>(id) - static_cast<size_t>(SectionId::Document); }
     PanelEntry& EntryOf(SectionId id) { return entries_[IndexOf(id)]; }
     PanelGroup& GroupOf(SectionId id) { return *view_.list.GroupOf(EntryOf(id)); }
+    bool IsCovered(const CVX_VornPropertiesSectionWindow4& window) const; // by another floating one
 
     void OnChanges(Changes changes);
     void FollowWork(bool is_selected); // else another tool was chosen

@@ -84,13 +84,16 @@ TEST_F(Frame, IconsOfFloatingSectionsAreLitInFront)
     };
     panel.SetFloating(Style, true);
     EXPECT_EQ(lit(), "5");
-    panel.SetFloating(SectionId::Text, true); // over the other
+    panel.SetFloating(SectionId::Text, true);
+    panel.SetFloating(Appearance, true);
+    EXPECT_EQ(lit(), "456") << "none covers another";
+    panel.SetFloating(Appearance, false);
+    const HWND style = GetAncestor(panel.GetSection(Style).GetWindow(), GA_ROOT);
+    const RECT other = GetWindowRect(GetAncestor(panel.GetSection(SectionId::Text).GetWindow(), GA_ROOT));
+    SetWindowPos(style, nullptr, other.left, other.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     EXPECT_EQ(lit(), "6");
     Click(bar, 20, Group(0).GetIconTop(3) + 5);
     EXPECT_EQ(lit(), "5");
-    const HWND style = GetAncestor(panel.GetSection(Style).GetWindow(), GA_ROOT);
-    SetWindowPos(style, nullptr, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
-    EXPECT_EQ(lit(), "56");
     SendMessageW(style, WM_CLOSE);
     EXPECT_EQ(lit(), "6");
 }
