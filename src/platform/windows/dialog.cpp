@@ -567,7 +567,8 @@ bool EndDialog(HWND dialog, intptr_t result)
             return false;
         (*found)->ended = true;
         (*found)->result = result;
-        (*found)->disabled.reset();
+        if (*found == running_dialogs.back()) // else the others go on waiting for the one above
+            (*found)->disabled.reset();
         ShowWindow(dialog, SW_HIDE);
         return true;
     });

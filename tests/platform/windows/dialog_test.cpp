@@ -88,6 +88,21 @@ TEST_F(DialogTest, ModalDialogReturnsItsResultAndGivesTheFocusBack)
     EXPECT_EQ(DialogBoxParamW(GetProgramModule(), DialogId{9999}, owner, Record, 0), -1);
 }
 
+TEST_F(DialogTest, TheOwnerWaitsForTheLastOneThoughTheOneBelowEndsFirst)
+{
+    WhenIdle([&] {
+        const HWND below = GetActiveWindow();
+        WhenIdle([&] {
+            EndDialog(below, IDOK);
+            EXPECT_FALSE(IsWindowEnabled(owner));
+            Press(VK_ESCAPE);
+        });
+        MessageBoxW(owner, L"May a phone cut?", L"", MB_YESNO | MB_TASKMODAL);
+    });
+    MessageBoxW(owner, L"Please wait", L"", MB_OK);
+    EXPECT_TRUE(IsWindowEnabled(owner));
+}
+
 TEST_F(DialogTest, DialogMayEndWhileItIsSetUp)
 {
     const auto end_at_once = [](HWND dialog, UINT message, WPARAM, LPARAM) -> LRESULT {
