@@ -56,6 +56,7 @@ struct Input {
     std::optional<uintptr_t> finger_as_mouse; // of a window that doesn't
     HWND pinched = nullptr;
 
+    std::optional<uint32_t> server_ahead; // the least by which the clock was ahead of the X server's
     uint64_t latest_act = 0;
     uint64_t work_seen_since = 0;   // 0: there is no Interruption
     std::function<void()> end_work; // of that
@@ -519,6 +520,18 @@ bool LiesIn(HWND window, HWND top)
 void OpenInput()
 {
     input = Input{};
+}
+
+uint64_t ServerTimeToClock(uint32_t time)
+{
+    const uint64_t now = GetTickCount64();
+    if (!time)
+        return now;
+    // Of both clocks only the lower halves are compared: the server's starts again after 49 days.
+    const uint32_t ahead = static_cast<uint32_t>(now) - time;
+    if (!input.server_ahead || static_cast<int32_t>(ahead - *input.server_ahead) < 0)
+        input.server_ahead = ahead;
+    return now - (ahead - *input.server_ahead);
 }
 
 void QueueInput(InputEvent event)

@@ -105,6 +105,14 @@ TEST_F(Windows, TakeNoEnterThatWasMeantForTheDialogBefore)
     EXPECT_EQ(record.find('K'), std::string::npos) << record;
 }
 
+TEST_F(Windows, KnowWhenInputCameThoughTheServersClockStartsAgain)
+{
+    const uint64_t start = GetTickCount64();
+    EXPECT_EQ(ServerTimeToClock(UINT32_MAX - 99), start);
+    AdvanceClock(500);
+    EXPECT_EQ(ServerTimeToClock(200), start + 300);
+}
+
 TEST_F(Windows, GetWhatWasDoneBeforeAModalOneWasSeenWhenThatHasGone)
 {
     const HWND modal = CreateWindowExW(0, L"Record", L"", WS_POPUP | WS_VISIBLE, 500, 100, 50, 50);

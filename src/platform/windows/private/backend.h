@@ -131,6 +131,8 @@ struct InputEvent {
     std::vector<POINT> passed{}; // on the screen, by the moves that this one stands for
 };
 void QueueInput(InputEvent event);
+// The X server's milliseconds on the program's clock: a busy program must not take slow clicks for a double click.
+uint64_t ServerTimeToClock(uint32_t time); // 0: now
 void EndSession();       // as Kind::EndOfSession, but at once: for a desktop that is gone
 void ClipboardChanged(); // posts WM_CLIPBOARDUPDATE to those that listen
 

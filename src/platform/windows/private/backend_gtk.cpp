@@ -206,17 +206,6 @@ std::wstring GetControlText(UINT key, UINT modifiers)
 
 // ---- What the desktop reports ----
 
-// The X server's time on the program's clock: a busy program must not take slow clicks for a double click.
-uint64_t ToClock(guint32 server_time)
-{
-    static int64_t ahead = INT64_MAX;
-    const int64_t now = static_cast<int64_t>(GetTickCount64());
-    if (server_time == GDK_CURRENT_TIME)
-        return static_cast<uint64_t>(now);
-    ahead = std::min(ahead, now - server_time);
-    return static_cast<uint64_t>(ahead + server_time);
-}
-
 InputEvent MakeEvent(InputEvent::Kind kind, const NativeWindow& native, const GdkEvent* event)
 {
     InputEvent result{.kind = kind, .window = native.handle};
@@ -226,7 +215,7 @@ InputEvent MakeEvent(InputEvent::Kind kind, const NativeWindow& native, const Gd
         result.point = FromGtk(x, y);
     if (gdk_event_get_state(event, &state))
         result.modifiers = GetModifiers(state);
-    result.time = ToClock(gdk_event_get_time(event));
+    result.time = ServerTimeToClock(gdk_event_get_time(event));
     return result;
 }
 
