@@ -538,6 +538,13 @@ void QueueInput(InputEvent event)
 {
     if (!event.time)
         event.time = GetTickCount64();
+    // A held key doesn't go on after its release, however long each step takes.
+    const auto repeats = [&](const InputEvent& last) {
+        return last.kind == event.kind && last.key == event.key && last.text == event.text;
+    };
+    if (event.kind == InputEvent::Kind::KeyDown && input.keys[event.key & 255] &&
+        std::ranges::any_of(input.events, repeats))
+        return;
     Follow(input.keys, event);
     if (IsAct(event))
         input.latest_act = event.time;

@@ -105,6 +105,21 @@ TEST_F(Windows, TakeNoEnterThatWasMeantForTheDialogBefore)
     EXPECT_EQ(record.find('K'), std::string::npos) << record;
 }
 
+TEST_F(Windows, GetNoMoreOfAHeldKeyThanTheyCanFollow)
+{
+    const auto press = [](UINT key, const wchar_t* text) {
+        QueueInput({.kind = InputEvent::Kind::KeyDown, .key = key, .text = text});
+    };
+    SetFocus(child);
+    for (int i = 0; i < 20; i++)
+        press(VK_RIGHT, L"");
+    press(VK_OEM_OTHER, L"(");
+    press(VK_OEM_OTHER, L")"); // another key, before the first is up
+    QueueInput({.kind = InputEvent::Kind::KeyUp, .key = VK_RIGHT});
+    RunMessages();
+    EXPECT_EQ(record, "KK(K)");
+}
+
 TEST_F(Windows, KnowWhenInputCameThoughTheServersClockStartsAgain)
 {
     const uint64_t start = GetTickCount64();
