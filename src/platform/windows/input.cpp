@@ -491,6 +491,7 @@ void Handle(const InputEvent& event)
         if (Window* window = FindWindowOf(event.window); window && window->top) {
             DropPicture(*window->top);
             InvalidateRect(event.window);
+            RedrawInside(*window); // also what lies in frames, as the menu bar
         }
         break;
     case InputEvent::Kind::EndOfSession: EndSessionSoon(); break;

@@ -161,8 +161,7 @@ bool IsWindowVisible(HWND handle)
     });
 }
 
-// What lies in a disabled window looks disabled too.
-static void RedrawInside(const Window& window)
+void RedrawInside(const Window& window)
 {
     for (const Window* child : window.children) {
         InvalidateRect(child->handle);
@@ -181,7 +180,7 @@ bool EnableWindow(HWND handle, bool enabled)
             return was_disabled;
         window->style = enabled ? window->style & ~WS_DISABLED : window->style | WS_DISABLED;
         if (window->parent)
-            RedrawInside(*window);
+            RedrawInside(*window); // what lies there looks disabled too
         if (!enabled && Core().capture == handle)
             ReleaseCapture();
         window = FindWindowOf(handle); // an open list has gone with it

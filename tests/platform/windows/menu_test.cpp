@@ -1,6 +1,8 @@
 #include "platform/windows/menu.h"
 
 #include "platform/controls/controls.h"
+#include "platform/drawing/theme.h"
+#include "platform/windows/private/backend.h"
 #include "platform/windows/testing.h"
 
 #include <gtest/gtest.h>
@@ -130,6 +132,9 @@ TEST_F(MenuTest, BarOpensByMouseAndSendsTheCommand)
     SetWindowPos(window, nullptr, 0, 0, 100, 400, SWP_NOMOVE | SWP_NOZORDER); // too narrow for all three
     EXPECT_EQ(GetClientRect(bar).bottom, 2 * one_row);
     EXPECT_EQ(GetClientRect(window).bottom, height - 2 * one_row);
+    EXPECT_EQ(PixelAt(bar, 2, 2), theme::Menu);
+    QueueInput({.kind = InputEvent::Kind::ScaleChanged, .window = window});
+    EXPECT_EQ(PixelAt(bar, 2, 2), theme::Menu);
     SetMenu(window, nullptr);
     EXPECT_EQ(GetClientRect(window).bottom, height);
 }

@@ -148,9 +148,10 @@ RECT GetClient(const Window&);        // from 0, 0
 void ShowTopLevel(HWND, int command);
 void ChangePlace(HWND, const RECT&, bool told_by_desktop);
 void ChangeState(HWND, NativeState, bool told_by_desktop);
-void SendSize(HWND);            // WM_SIZE
-void SendMove(HWND);            // WM_MOVE
-void LetFocusGo(const Window&); // the window can't have it any longer
+void RedrawInside(const Window&); // all that it holds
+void SendSize(HWND);              // WM_SIZE
+void SendMove(HWND);              // WM_MOVE
+void LetFocusGo(const Window&);   // the window can't have it any longer
 
 // ---- Messages (messages.cpp) ----
 
