@@ -27,7 +27,7 @@ constexpr UINT tab_stop = WS_TABSTOP;
 constexpr int mark_room = theme::MarkSize + theme::Gap + 4;
 constexpr Kind kinds[] = {
     {"label", WC_STATIC, SS_LEFT, 0, 0, 1, false},
-    {"header", WC_STATIC, SS_HEADER | SS_NOPREFIX, 0, theme::RowHeight, 4 * theme::Padding, true},
+    {"header", WC_STATIC, SS_HEADER, 0, theme::RowHeight, 4 * theme::Padding, true},
     {"edit", WC_EDIT, ES_AUTOHSCROLL | tab_stop, 90, theme::ControlHeight, 2 * theme::Padding, true},
     {"multiline", WC_EDIT, ES_MULTILINE | ES_WANTRETURN | tab_stop, 240, 80, 2 * theme::Padding, true},
     {"combo", WC_COMBOBOX, CBS_DROPDOWNLIST | tab_stop, 120, theme::ControlHeight, 0, true},

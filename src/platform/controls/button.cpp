@@ -363,7 +363,7 @@ void Button::PaintGroup(HDC dc)
     std::wstring text = Text();
     RECT title;
     if (!text.empty())
-        DrawTextW(dc, text, title, DT_SINGLELINE | DT_CALCRECT);
+        DrawTextW(dc, text, title, DT_SINGLELINE | DT_NOPREFIX | DT_CALCRECT);
     title = {area.left + 8, area.top, std::min(area.left + 8 + title.Width(), area.right - 8),
              area.top + title.Height()};
     area.top += title.Height() / 2;
@@ -378,7 +378,7 @@ void Button::PaintGroup(HDC dc)
     theme::DrawFrame(dc, area, Colors().line);
     cairo_restore(cr);
     if (!text.empty())
-        DrawTextW(dc, text, title, DT_SINGLELINE | DT_END_ELLIPSIS);
+        DrawTextW(dc, text, title, DT_SINGLELINE | DT_NOPREFIX | DT_END_ELLIPSIS);
 }
 
 } // namespace

@@ -127,7 +127,6 @@ enum : UINT { // the kind is one of the first ones
     SS_OWNERDRAW = 8,
     SS_HEADER = 9, // the title of a section
     SS_TYPEMASK = 15,
-    SS_NOPREFIX = 0x80,
     SS_NOTIFY = 0x100, // takes clicks and reports them
     SS_CENTERIMAGE = 0x200,
     SS_ENDELLIPSIS = 0x400,

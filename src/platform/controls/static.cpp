@@ -64,13 +64,11 @@ void Static::PaintText(HDC dc, const RECT& area)
         format |= DT_SINGLELINE | DT_VCENTER;
     else if (Kind() != SS_LEFTNOWORDWRAP && !(Style() & SS_ENDELLIPSIS))
         format |= DT_WORDBREAK;
-    if (Style() & SS_NOPREFIX)
-        format |= DT_NOPREFIX;
     if (Style() & SS_ENDELLIPSIS)
         format |= DT_SINGLELINE | DT_END_ELLIPSIS;
     if (!IsWindowEnabled(window_))
         SetTextColor(dc, Colors().disabled_text);
-    DrawTextW(dc, text, area, format | DT_EXPANDTABS);
+    DrawTextW(dc, text, area, format | DT_EXPANDTABS | DT_NOPREFIX);
 }
 
 } // namespace

@@ -184,11 +184,11 @@ void MoveFocus(HWND dialog, HWND item)
     ShowDefaultButton(dialog);
 }
 
-// ---- Access keys: the letter behind "&" ----
+// ---- Access keys of buttons: the letter behind "&" ----
 
 wchar_t AccessKeyOf(HWND item)
 {
-    if (DialogCode(item) & DLGC_STATIC && StyleOf(item) & SS_NOPREFIX)
+    if (!(DialogCode(item) & DLGC_BUTTON))
         return 0;
     const std::wstring text = GetWindowTextW(item);
     for (size_t i = 0; i + 1 < text.size(); i++) {
@@ -200,7 +200,6 @@ wchar_t AccessKeyOf(HWND item)
     return 0;
 }
 
-// A label hands the focus to what follows it; a button is pressed.
 bool UseAccessKey(HWND dialog, wchar_t key)
 {
     std::vector<HWND> items;
@@ -211,12 +210,8 @@ bool UseAccessKey(HWND dialog, wchar_t key)
     const auto found = std::find_if(items.begin(), items.end(), [&](HWND item) { return AccessKeyOf(item) == key; });
     if (found == items.end())
         return false;
-    if (DialogCode(*found) & DLGC_BUTTON) {
-        FocusItem(*found);
-        SendMessageW(*found, BM_CLICK);
-    } else {
-        MoveFocus(dialog, StyleOf(*found) & WS_TABSTOP ? *found : GetNextDlgTabItem(dialog, *found, false));
-    }
+    FocusItem(*found);
+    SendMessageW(*found, BM_CLICK);
     return true;
 }
 

@@ -204,7 +204,7 @@ DialogTemplate MakeBox(std::wstring_view text, std::wstring_view caption, UINT s
     box.height = 140;
     if (style & MB_ICONMASK)
         box.items.push_back({icon_id, WC_STATIC, L"", UINT{WS_VISIBLE} | SS_OWNERDRAW});
-    box.items.push_back({text_id, WC_STATIC, std::wstring(text), UINT{WS_VISIBLE} | SS_NOPREFIX});
+    box.items.push_back({text_id, WC_STATIC, std::wstring(text), WS_VISIBLE});
     for (int id : ButtonsOf(style)) {
         const Button& button =
             *std::find_if(std::begin(buttons), std::end(buttons), [&](const Button& known) { return known.id == id; });

@@ -129,9 +129,6 @@ TEST_F(DialogTest, KeysWalkThroughTheItems)
     EXPECT_EQ(SendMessageW(GetDlgItem(dialog, miter), BM_GETCHECK), BST_CHECKED);
     EXPECT_EQ(SendMessageW(GetDlgItem(dialog, bevel), BM_GETCHECK), BST_UNCHECKED);
 
-    // A label's letter leads to what follows it, a check box's switches it.
-    Press('F', MOD_ALT);
-    EXPECT_EQ(FocusedItem(), offset);
     Press('I', MOD_ALT);
     EXPECT_EQ(SendMessageW(GetDlgItem(dialog, inset), BM_GETCHECK), BST_CHECKED);
 
@@ -192,9 +189,6 @@ TEST_F(DialogTest, ControlsCanKeepKeysForThemselves)
     EXPECT_TRUE(commands.empty());
     Press(VK_ESCAPE);
     EXPECT_EQ(commands, std::vector<int>{IDCANCEL});
-    Press('T', MOD_ALT);
-    EXPECT_EQ(FocusedItem(), type);
-    SetFocus(edit);
     PostMessageW(dialog, WM_NEXTDLGCTL, 0, 0);
     RunMessages();
     EXPECT_EQ(FocusedItem(), round);
