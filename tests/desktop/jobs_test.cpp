@@ -1,5 +1,6 @@
 // Real jobs from the first click to the cut sheet, with mouse and keyboard, on a plotter at a serial line.
 #include "desktop/watched_program.h"
+#include "platform/system/threads.h"
 #include "testing/disk.h"
 #include "testing/far_ends.h"
 #include "testing/plotter.h"
@@ -194,7 +195,11 @@ TEST_F(Job, WeldedNameWithShadowIsCutMirroredInTwoColors)
         user->AwaitWindow("Job");
         EXPECT_EQ(plotter.CountWaitingBytes(), 0u) << "sent before the material was changed";
         user->Click(cut_job_button);
+        Thread impatience;
+        if (jobs.empty())
+            impatience.Start([] { Hands({L"key", L"--delay", L"150", L"--repeat", L"40", L"Return"}); });
         jobs.push_back(TakeJob());
+        impatience.Wait();
     }
     user->AwaitWindow(main_window);
 

@@ -4,6 +4,7 @@
 #include "platform/windows/dialog.h"
 #include "platform/windows/menu.h"
 
+#include <X11/Xlib.h>
 #include <gtest/gtest.h>
 
 namespace {
@@ -67,4 +68,30 @@ TEST(RealMenus, ChosenByMouseAndFollowedByADialog)
     EXPECT_EQ(result, 3);
     EXPECT_TRUE(RunUntil([&] { return GetActiveWindow() == top; }));
     ClosePlatform();
+}
+
+TEST(RealDialogs, AHeldEnterAnswersOnlyTheFirst)
+{
+    static std::vector<uint64_t> answered;
+    answered.clear();
+    Display* display = XOpenDisplay(nullptr);
+    XAutoRepeatOn(display);
+    XFlush(display);
+    ASSERT_TRUE(OpenPlatform(false));
+    const auto ask = [](HWND window, UINT message, WPARAM first, LPARAM second) -> LRESULT {
+        for (int i = 0; message == WM_KEYDOWN && first == VK_F1 + 1 && i < 3; i++) {
+            MessageBoxW(window, L"Change the sheet.", L"Next Color", MB_OK);
+            answered.push_back(GetTickCount64());
+        }
+        return DefWindowProcW(window, message, first, second);
+    };
+    RegisterClassExW({.lpfnWndProc = ask, .lpszClassName = L"RealDialogs"});
+    const HWND top = CreateWindowExW(0, L"RealDialogs", L"", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 200, 150, 400, 300);
+    ASSERT_TRUE(RunUntil([&] { return GetActiveWindow() == top; }));
+    Do("key F2 sleep 1 keydown Return sleep 2.5 keyup Return sleep 1 key Return sleep 1.5 key Return sleep 0.5");
+    ASSERT_EQ(answered.size(), 3u);
+    EXPECT_GT(answered[1] - answered[0], 2500u);
+    ClosePlatform();
+    XAutoRepeatOff(display);
+    XCloseDisplay(display);
 }

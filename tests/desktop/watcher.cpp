@@ -9,6 +9,7 @@
 #include "platform/ports/serial.h"
 #include "platform/system/files.h"
 #include "platform/system/text.h"
+#include "platform/windows/private/window_core.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/main_window/main_window.h"
 
@@ -78,6 +79,8 @@ void AddFileName(View& view)
 void OnLoopIsIdle(HWND, UINT, uintptr_t timer, uint32_t)
 {
     if (MSG waiting; PeekMessageW(waiting, PM_NOREMOVE) && waiting.message != WM_TIMER && waiting.message != WM_PAINT)
+        return;
+    if (GetTimeToSee()) // what has come by itself takes nothing yet
         return;
     KillTimer(nullptr, timer);
     View view;

@@ -273,7 +273,7 @@ bool HandleKey(HWND dialog, const MSG& message)
     case VK_DOWN: return !(wanted & DLGC_WANTARROWS) && MoveInGroup(message.hwnd, false);
     case VK_RETURN:
     case VK_EXECUTE:
-        if (!(message.lParam & KEY_REPEATED)) // still held since the dialog before, it would answer this one unread
+        if (!(message.lParam & KEY_REPEATED)) // it may be held since the dialog before
             PressDefaultButton(dialog);
         return true;
     case VK_ESCAPE: Cancel(dialog); return true;
@@ -489,7 +489,7 @@ HWND CreateHiddenDialog(const DialogTemplate& dialog, HWND parent, DLGPROC proce
 
 void HandleModalMessage(HWND dialog, MSG& message)
 {
-    if (CallMsgFilterW(message, MSGF_DIALOGBOX) || IsDialogMessageW(dialog, message))
+    if (IsDialogMessageW(dialog, message))
         return;
     TranslateMessage(message);
     DispatchMessageW(message);
@@ -629,6 +629,7 @@ HWND GetNextDlgGroupItem(HWND item, bool backwards)
 
 ModalRun::ModalRun(const std::vector<HWND>& windows)
 {
+    NoteDialogStart();
     ReleaseCapture(); // ends a drag, a menu or an open list
     for (HWND window : windows) {
         if (IsWindow(window) && !EnableWindow(window, false))

@@ -89,6 +89,7 @@ enum : UINT {
     MB_DEFBUTTON3 = 0x200,
     MB_DEFBUTTON4 = 0x300,
     MB_DEFMASK = 0xF00,
+    MB_STRANGER = 0x1000, // asks, and the user may be typing or drawing: takes nothing of that for an answer
     MB_TASKMODAL = 0x2000,
     MB_SETFOREGROUND = 0x10000,
     MB_TOPMOST = 0x40000,

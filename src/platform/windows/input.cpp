@@ -28,6 +28,13 @@ struct Ready {
     std::vector<POINT> passed;
 };
 
+// What has changed on the screen, and the user may not have seen yet.
+struct News {
+    enum class Kind { None, DialogGone, DialogCame } kind = Kind::None;
+    uint32_t time_to_see = 0;
+    uint64_t seen_at = 0; // 0: the program is too busy to show it
+};
+
 struct Input {
     std::deque<InputEvent> events;
     std::deque<Ready> ready;
@@ -44,8 +51,7 @@ struct Input {
     bool grabbed = false;
     uint64_t latest_end = 0; // of the process, which was told to end
 
-    bool dialog_ended = false; // and the user has done nothing since
-    uint64_t ready_since = 0;  // 0 while the program is busy with what the dialog set off
+    News news;
 
     HWND pressed = nullptr; // the press that may become a double click
     int pressed_button = 0;
@@ -58,6 +64,7 @@ struct Input {
 
     std::optional<uint32_t> server_ahead; // the least by which the clock was ahead of the X server's
     uint64_t latest_act = 0;
+    News news_before_work;
     uint64_t work_seen_since = 0;   // 0: there is no Interruption
     std::function<void()> end_work; // of that
     bool interrupted = false;
@@ -92,7 +99,11 @@ void Follow(Keys& keys, const InputEvent& event)
     case InputEvent::Kind::KeyUp: keys[event.key & 255] = false; break;
     case InputEvent::Kind::MouseDown: keys[ButtonKey(event.button)] = true; break;
     case InputEvent::Kind::MouseUp: keys[ButtonKey(event.button)] = false; break;
-    case InputEvent::Kind::Deactivated: keys.reset(); break;
+    case InputEvent::Kind::Activated: // maybe by the button that is being pressed
+    case InputEvent::Kind::Deactivated:
+        for (UINT key = event.kind == InputEvent::Kind::Activated ? UINT{VK_BACK} : 0; key < keys.size(); ++key)
+            keys[key] = keys[key] && Core().backend->IsKeyHeld(key); // as from one window to the next
+        break;
     default: break;
     }
 }
@@ -175,13 +186,18 @@ void HandleMouseMove(const InputEvent& event)
     Tell(target, WM_MOUSEMOVE, MouseKeys(), PointIn(target, event.point), event);
 }
 
+bool IsPressedAgain(const InputEvent& event)
+{
+    return event.kind == InputEvent::Kind::MouseDown && input.pressed && input.pressed_button == event.button &&
+           event.time - input.pressed_time <= double_click_time &&
+           std::abs(event.point.x - input.pressed_point.x) <= double_click_distance &&
+           std::abs(event.point.y - input.pressed_point.y) <= double_click_distance;
+}
+
 bool IsDoubleClick(HWND target, const InputEvent& event)
 {
     const Window* window = FindWindowOf(target);
-    const bool again = window && window->kind->style & CS_DBLCLKS && input.pressed == target &&
-                       input.pressed_button == event.button && event.time - input.pressed_time <= double_click_time &&
-                       std::abs(event.point.x - input.pressed_point.x) <= double_click_distance &&
-                       std::abs(event.point.y - input.pressed_point.y) <= double_click_distance;
+    const bool again = window && window->kind->style & CS_DBLCLKS && input.pressed == target && IsPressedAgain(event);
     input.pressed = again ? nullptr : target;
     input.pressed_button = event.button;
     input.pressed_time = event.time;
@@ -300,26 +316,8 @@ HWND KeyTarget(const InputEvent& event)
     return TakesInput(target) ? target : nullptr;
 }
 
-// Who presses Enter twice, or holds it, means the dialog that has just closed, not the text on the mat. And what still
-// went to a dialog that closed by itself isn't for the next one.
-bool IsForEndedDialog(const InputEvent& event)
-{
-    const Window* top = FindWindowOf(event.window);
-    if (event.key == VK_RETURN && event.window && !top)
-        return true;
-    if (!input.dialog_ended || event.key != VK_RETURN || !top || top->owner ||
-        (input.ready_since && event.time >= input.ready_since + time_to_see)) {
-        input.dialog_ended = false;
-        return false;
-    }
-    input.ready_since = event.time; // while it is held, more of them come
-    return true;
-}
-
 void HandleKey(const InputEvent& event, bool repeated)
 {
-    if (event.kind == InputEvent::Kind::KeyDown && IsForEndedDialog(event))
-        return;
     const HWND target = KeyTarget(event);
     if (event.kind == InputEvent::Kind::KeyUp) {
         if (target)
@@ -350,10 +348,34 @@ bool IsAct(const InputEvent& event)
     }
 }
 
+bool IsTyped(const InputEvent& event)
+{
+    return event.kind >= InputEvent::Kind::KeyDown && event.kind <= InputEvent::Kind::Composition;
+}
+
+// An act is for what the user saw. Nothing is for a dialog that has just come by itself. Of one that has gone, Enter
+// may come once more, which isn't for the text on the mat, and so may the second half of a double click.
+bool IsForScreenBefore(const InputEvent& event)
+{
+    News& news = input.news;
+    if (news.kind == News::Kind::None || !IsAct(event))
+        return false;
+    const Window* top = FindWindowOf(event.window);
+    const bool is_enter = event.kind == InputEvent::Kind::KeyDown && event.key == VK_RETURN;
+    const bool is_repeated = (is_enter && (!top || !top->owner)) || IsPressedAgain(event);
+    if ((news.kind == News::Kind::DialogGone && !is_repeated) || (news.seen_at && event.time >= news.seen_at)) {
+        news = {};
+        return false;
+    }
+    if (news.seen_at && IsTyped(event) && event.key != VK_ESCAPE) // who types on hasn't looked up
+        news.seen_at = event.time + news.time_to_see;
+    return true;
+}
+
 // Whether the input has to wait for the end of a modal window. Escape is for that window wherever the focus was.
 bool Interrupts(const InputEvent& event)
 {
-    const bool is_typed = event.kind >= InputEvent::Kind::KeyDown && event.kind <= InputEvent::Kind::Composition;
+    const bool is_typed = IsTyped(event);
     const uint64_t early = event.key == VK_ESCAPE ? time_to_see : 0;
     if (!input.end_work)
         return event.act_time + early < input.work_seen_since && event.kind <= InputEvent::Kind::Close &&
@@ -442,6 +464,8 @@ void Handle(const InputEvent& event)
 {
     const bool repeated = input.handled_keys[event.key & 255];
     Follow(input.handled_keys, event);
+    if (IsForScreenBefore(event))
+        return;
     switch (event.kind) {
     case InputEvent::Kind::MouseMove: HandleMouseMove(event); break;
     case InputEvent::Kind::MouseDown:
@@ -587,6 +611,8 @@ Interruption::Interruption(std::function<void()> end)
 {
     input.work_seen_since = GetTickCount64() + time_to_see;
     input.end_work = std::move(end);
+    input.news_before_work = input.news;
+    Core().act_time = GetTickCount(); // the rule here is enough for its window
 }
 
 Interruption::~Interruption()
@@ -594,6 +620,7 @@ Interruption::~Interruption()
     input.work_seen_since = 0;
     input.end_work = nullptr;
     input.interrupted = false;
+    input.news = input.news_before_work;
 }
 
 bool FetchInput(MSG& message, bool remove)
@@ -612,7 +639,9 @@ bool FetchInput(MSG& message, bool remove)
             input.passed = event.passed;
             if (input.handling)
                 input.pointer_top = event.window;
+            Core().act_time = event.kind <= InputEvent::Kind::Close ? static_cast<uint32_t>(event.time) : 0;
             Handle(event);
+            Core().act_time = 0;
             continue;
         }
         message = input.ready.front().message;
@@ -629,16 +658,32 @@ bool FetchInput(MSG& message, bool remove)
     }
 }
 
-void NoteDialogEnd()
+void NoteDialogStart()
 {
-    input.dialog_ended = true;
-    input.ready_since = 0;
+    if (input.latest_act && !Core().act_time)
+        HoldInputBack(time_to_see);
 }
 
-void NoteReady()
+void HoldInputBack(uint32_t milliseconds)
 {
-    if (!input.ready_since)
-        input.ready_since = GetTickCount64();
+    input.news = {News::Kind::DialogCame, milliseconds, 0};
+}
+
+void NoteDialogEnd()
+{
+    input.news = {News::Kind::DialogGone, time_to_see, 0};
+}
+
+void NoteShown()
+{
+    if (!input.news.seen_at)
+        input.news.seen_at = GetTickCount64() + input.news.time_to_see;
+}
+
+uint32_t GetTimeToSee()
+{
+    const uint64_t now = GetTickCount64();
+    return input.news.seen_at > now ? static_cast<uint32_t>(input.news.seen_at - now) : 0;
 }
 
 void ForgetPress()
@@ -649,6 +694,7 @@ void ForgetPress()
 void EndInputMessage()
 {
     input.handling = false;
+    Core().act_time = 0;
 }
 
 bool TranslateMessage(const MSG& message)

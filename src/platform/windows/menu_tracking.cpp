@@ -649,7 +649,7 @@ void Tracker::Cancel()
 
 void Tracker::Handle(MSG& message)
 {
-    if (CallMsgFilterW(message, MSGF_MENU) || HandleMouse(message))
+    if (HandleMouse(message))
         return;
     if (message.message == WM_KEYDOWN) {
         by_keys_ |= message.wParam != VK_ESCAPE; // which leaves a menu of the mouse at once

@@ -178,6 +178,8 @@ LRESULT BoxProc(HWND box, UINT message, WPARAM first, LPARAM second)
     const UINT style = static_cast<UINT>(GetWindowLongPtrW(box, GWLP_USERDATA));
     switch (message) {
     case WM_INITDIALOG:
+        if (second & MB_STRANGER)
+            HoldInputBack(2000);
         SetWindowLongPtrW(box, GWLP_USERDATA, second);
         Arrange(box, static_cast<UINT>(second));
         SetFocus(GetDlgItem(box, DefaultButtonOf(static_cast<UINT>(second))));

@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <glib.h>
 #include <mutex>
+#include <utility>
 
 namespace {
 
@@ -44,7 +45,7 @@ uint64_t desktop_served = 0;
 
 MSG MakeMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 {
-    return {window, message, wParam, lParam, GetTickCount(), {}};
+    return {window, message, wParam, lParam, on_user_interface_thread ? Core().act_time : 0, {}};
 }
 
 // Lets the desktop and all else that waits on GLib's main loop report; `patience` in milliseconds of real time. False
@@ -75,6 +76,7 @@ bool ServeDesktop(uint32_t patience = 0)
 bool ServeCalls(std::unique_lock<std::mutex>& lock)
 {
     const bool called = !queue.calls.empty();
+    const uint32_t act_time = std::exchange(Core().act_time, 0);
     while (!queue.calls.empty()) {
         Call* call = queue.calls.front();
         queue.calls.pop_front();
@@ -84,6 +86,7 @@ bool ServeCalls(std::unique_lock<std::mutex>& lock)
         call->done = true;
         queue.answered.notify_all();
     }
+    Core().act_time = act_time;
     return called;
 }
 
@@ -200,8 +203,10 @@ std::optional<uint32_t> TimeToNextTimer()
 void WaitForMessage()
 {
     ShowDamage();
-    NoteReady();
+    NoteShown();
     WindowCore& core = Core();
+    if (!core.idle_actions.empty() || core.standing_idle_action)
+        AdvanceClock(GetTimeToSee()); // who acts there has looked first
     if (!core.idle_actions.empty()) {
         const std::function<void()> action = std::move(core.idle_actions.front());
         core.idle_actions.pop_front();
@@ -343,6 +348,7 @@ bool PeekMessageW(MSG& message, UINT flags)
     const bool remove = flags & PM_REMOVE;
     if (!FetchMessage(message, remove))
         return false;
+    Core().act_time = message.time;
     RunHooks(WH_GETMESSAGE, HC_ACTION, flags, reinterpret_cast<LPARAM>(&message));
     return true;
 }
@@ -552,9 +558,4 @@ LRESULT CallNextHookEx(HHOOK hook, int code, WPARAM wParam, LPARAM lParam)
             return RunHookBefore(i, hook->kind, code, wParam, lParam);
     }
     return 0;
-}
-
-bool CallMsgFilterW(MSG& message, int code)
-{
-    return RunHooks(WH_MSGFILTER, code, 0, reinterpret_cast<LPARAM>(&message)) != 0;
 }

@@ -315,7 +315,7 @@ bool FetchPaint(MSG& message)
         ShowDamage();
     for (Window* top : core.tops) {
         if (const Window* dirty = FindDirty(*top)) {
-            message = {dirty->handle, WM_PAINT, 0, 0, GetTickCount(), {}};
+            message = {dirty->handle, WM_PAINT, 0, 0, 0, {}};
             return true;
         }
     }

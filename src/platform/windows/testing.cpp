@@ -178,11 +178,13 @@ void Press(UINT key, UINT modifiers)
 
 void HoldKey(UINT key, UINT modifiers)
 {
+    GetHeadlessScreen().held_key = key;
     Play(KeyEvent(InputEvent::Kind::KeyDown, key, modifiers));
 }
 
 void ReleaseKey(UINT key, UINT modifiers)
 {
+    GetHeadlessScreen().held_key = 0;
     Play(KeyEvent(InputEvent::Kind::KeyUp, key, modifiers));
 }
 
@@ -204,6 +206,7 @@ HeadlessPlatform::~HeadlessPlatform()
 
 void Choose(HWND window, int command)
 {
+    Core().act_time = GetTickCount();
     PostMessageW(window, WM_COMMAND, static_cast<WPARAM>(command));
     RunMessages();
 }
@@ -263,6 +266,7 @@ void RunMessages()
         HandleMessage(message);
     }
     ShowDamage();
+    NoteShown();
 }
 
 void Advance(UINT milliseconds)

@@ -210,7 +210,7 @@ struct MSG {
     UINT message = 0;
     WPARAM wParam = 0;
     LPARAM lParam = 0;
-    uint32_t time = 0; // GetTickCount when it arose
+    uint32_t time = 0; // GetTickCount when the user did what led to it; 0: nobody did
     POINT pt;          // the mouse then, in screen coordinates
 };
 
@@ -413,16 +413,13 @@ struct WindowHook;
 using HHOOK = WindowHook*;
 enum HookKind {
     WH_GETMESSAGE, // (PM_; MSG*) each message that is fetched, before it is handled; may be changed
-    WH_MSGFILTER,  // (; MSG*) the same inside dialogs, message boxes and menus; true swallows it
     WH_CBT,        // HCBT_ACTIVATE (window;) about to become active
 };
 enum : int { HC_ACTION = 0, HCBT_ACTIVATE = 5 };
-enum : int { MSGF_DIALOGBOX, MSGF_MENU };
 
 HHOOK SetWindowsHookExW(HookKind, HOOKPROC);
 bool UnhookWindowsHookEx(HHOOK);
 LRESULT CallNextHookEx(HHOOK, int code, WPARAM, LPARAM); // the hook that was set before this one
-bool CallMsgFilterW(MSG&, int code);                     // for modal loops; true: the message is done
 
 // ---- Monitors ----
 

@@ -147,8 +147,8 @@ std::optional<bool> CVX_VornCutUI::MayPhoneCut(const std::string& address)
     if (IsBusy() || asking_about_phone_)
         return std::nullopt;
     asking_about_phone_ = true;
-    const CVX_MessageBox box = {.owner = GetOwner(), .style = MB_YESNO | MB_ICONQUESTION, .unasked = true};
-    const int answer = ShowMessageBoxById(box, text::CutSession, text::ADeviceOnTheNetworkHas, FromUtf8(address));
+    const int answer = ShowMessageBoxById({GetOwner(), MB_YESNO | MB_ICONQUESTION | MB_STRANGER}, text::CutSession,
+                                          text::ADeviceOnTheNetworkHas, FromUtf8(address));
     asking_about_phone_ = false;
     return answer == IDYES;
 }

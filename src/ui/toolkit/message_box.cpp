@@ -1,7 +1,5 @@
 #include "ui/toolkit/message_box.h"
 
-#include "platform/system/clock.h"
-
 #include <utility>
 
 namespace {
@@ -27,19 +25,6 @@ LRESULT MessageBoxButtonHook(int code, WPARAM first, LPARAM second)
     return CallNextHookEx(button_hook, code, first, second);
 }
 
-uint64_t last_typed = 0;
-
-LRESULT UnaskedKeyHook(int, WPARAM, LPARAM second)
-{
-    const MSG& message = *reinterpret_cast<const MSG*>(second);
-    if (message.message != WM_KEYDOWN)
-        return false;
-    const bool letter = (message.wParam >= 'A' && message.wParam <= 'Z') || message.wParam == VK_SPACE;
-    if (letter && GetKeyState(VK_MENU) >= 0)
-        last_typed = GetTickCount64();
-    return GetTickCount64() - last_typed < 2000;
-}
-
 } // namespace
 
 int ShowMessageBoxText(const CVX_MessageBox& box, std::wstring_view caption, std::wstring_view text)
@@ -52,12 +37,9 @@ int ShowMessageBoxText(const CVX_MessageBox& box, std::wstring_view caption, std
         const bool sets_hook = relabels && !button_hook;
         if (sets_hook)
             button_hook = SetWindowsHookExW(WH_CBT, MessageBoxButtonHook);
-        last_typed = GetTickCount64();
-        const HHOOK key_hook = box.unasked ? SetWindowsHookExW(WH_MSGFILTER, UnaskedKeyHook) : nullptr;
         answer = MessageBoxW(box.owner.GetWindow(), text, caption, box.style | box.default_button | always);
         if (sets_hook)
             UnhookWindowsHookEx(std::exchange(button_hook, nullptr));
-        UnhookWindowsHookEx(key_hook);
         opened_box = outer;
     });
     return answer;

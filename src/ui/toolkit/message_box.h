@@ -14,7 +14,6 @@ struct CVX_MessageBox {
     // In place of the system's words; empty: those.
     std::wstring yes_text{}, no_text{}, cancel_text{};
     UINT default_button = MB_DEFBUTTON2; // MB_DEFBUTTON1, which is Yes, wherever No loses work
-    bool unasked = false; // may come while the user types: no key counts until two seconds after the last letter
 };
 
 // The pressed button (IDOK, IDCANCEL, IDYES, IDNO), 0 when the box can't be shown.

@@ -1,7 +1,9 @@
 #include "platform/windows/dialog.h"
 
 #include "platform/controls/controls.h"
+#include "platform/system/clock.h"
 #include "platform/windows/menu.h"
+#include "platform/windows/private/backend.h"
 #include "platform/windows/testing.h"
 
 #include <algorithm>
@@ -277,6 +279,113 @@ TEST_F(DialogTest, MessageBoxAnswersByButtonKeyAndLetter)
     }
     NextMessageBox(IDNO);
     EXPECT_EQ(MessageBoxW(owner, L"", L"", MB_YESNO), IDNO);
+}
+
+namespace {
+
+std::function<void()> on_key; // of the owner
+
+// Runs it when a modal window has been there for so long.
+void After(UINT milliseconds, TIMERPROC act)
+{
+    SetTimer(nullptr, 0, milliseconds, act);
+}
+
+void PressEnter(HWND, UINT, uintptr_t timer, uint32_t)
+{
+    KillTimer(nullptr, timer);
+    Press(VK_RETURN);
+}
+
+void ClickOk(HWND, UINT, uintptr_t timer, uint32_t)
+{
+    KillTimer(nullptr, timer);
+    ClickItem(GetActiveWindow(), IDOK);
+}
+
+void Close(HWND, UINT, uintptr_t timer, uint32_t)
+{
+    KillTimer(nullptr, timer);
+    EndDialog(GetActiveWindow(), IDOK);
+}
+
+// How long it stands
+uint64_t ShowBox(HWND owner, UINT style = MB_OK)
+{
+    const uint64_t start = GetTickCount64();
+    MessageBoxW(owner, L"The next color", L"Cut Session", style);
+    return GetTickCount64() - start;
+}
+
+} // namespace
+
+TEST_F(DialogTest, ThatComesByItselfTakesNothingInTheTimeItTakesToSeeIt)
+{
+    SetWindowLongPtrW(owner, GWLP_WNDPROC,
+                      reinterpret_cast<intptr_t>(+[](HWND window, UINT message, WPARAM first, LPARAM second) {
+                          if (message == WM_KEYDOWN)
+                              on_key();
+                          return DefWindowProcW(window, message, first, second);
+                      }));
+    const auto press_key = [](std::function<void()> then) {
+        on_key = std::move(then);
+        Press(VK_F1);
+    };
+    const auto tap = [](std::initializer_list<UINT> times) {
+        for (const UINT time : times)
+            After(time, PressEnter);
+    };
+
+    press_key([&] {
+        tap({10});
+        EXPECT_EQ(ShowBox(owner), 10) << "the user has opened it";
+        After(10, ClickOk);
+        EXPECT_EQ(ShowBox(owner), 10) << "and this one";
+    });
+    RunMessages();
+    tap({100, 500, 1100, 1900}); // who taps on hasn't looked up
+    EXPECT_EQ(ShowBox(owner), 1900);
+    RunMessages();
+    After(600, ClickOk);
+    After(800, ClickOk);
+    EXPECT_EQ(ShowBox(owner), 800);
+    RunMessages();
+    tap({1900, 3800, 5900});
+    EXPECT_EQ(ShowBox(owner, MB_STRANGER), 5900);
+    press_key([&] {
+        After(5000, Close); // as at the end of a job
+        ShowBox(owner);
+        After(10, ClickOk);
+        After(900, ClickOk);
+        EXPECT_EQ(ShowBox(owner), 900);
+    });
+}
+
+TEST_F(DialogTest, AKeyThatIsHeldSinceTheWindowBeforePressesNothing)
+{
+    static const auto repeat = [](HWND, UINT, uintptr_t timer, uint32_t) {
+        KillTimer(nullptr, timer);
+        for (const auto kind : {InputEvent::Kind::Deactivated, InputEvent::Kind::Activated}) // as desktops tell
+            QueueInput({.kind = kind, .window = GetActiveWindow()});
+        HoldKey(VK_RETURN);
+    };
+    on_key = [&] {
+        After(30, repeat);
+        After(60, repeat);
+        After(90, [](HWND, UINT, uintptr_t timer, uint32_t) {
+            KillTimer(nullptr, timer);
+            ReleaseKey(VK_RETURN);
+        });
+        After(120, PressEnter);
+        EXPECT_EQ(ShowBox(owner), 120);
+    };
+    SetWindowLongPtrW(owner, GWLP_WNDPROC,
+                      reinterpret_cast<intptr_t>(+[](HWND window, UINT message, WPARAM first, LPARAM second) {
+                          if (message == WM_KEYDOWN)
+                              on_key();
+                          return DefWindowProcW(window, message, first, second);
+                      }));
+    HoldKey(VK_RETURN);
 }
 
 TEST_F(DialogTest, MessageBoxMakesRoomForTheButtonTextsOfTheActivationHook)

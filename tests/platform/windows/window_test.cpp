@@ -71,7 +71,7 @@ std::string Fetch(int count)
     return record;
 }
 
-TEST_F(Windows, TakeNoEnterThatWasMeantForTheDialogBefore)
+TEST_F(Windows, TakeNeitherEnterNorAClickThatWasMeantForTheDialogBefore)
 {
     SetFocus(child);
     RunMessages();
@@ -96,13 +96,17 @@ TEST_F(Windows, TakeNoEnterThatWasMeantForTheDialogBefore)
     Type(L"a"); // who goes on working means what they see
     EXPECT_EQ(press_after(0), "K\r");
 
-    const HWND gone = CreateWindowExW(0, L"Record", L"", WS_POPUP | WS_VISIBLE, 500, 100, 50, 50);
-    RunMessages();
-    QueueInput({.kind = InputEvent::Kind::KeyDown, .window = gone, .key = VK_RETURN, .text = L"\r"});
-    DestroyWindow(gone);
+    PressMouse(child, 5, 5);
+    {
+        const ModalRun dialog({top});
+        QueueInput({.kind = InputEvent::Kind::KeyDown, .window = top, .key = VK_RETURN, .text = L"\r"});
+    }
     record.clear();
     RunMessages();
-    EXPECT_EQ(record.find('K'), std::string::npos) << record;
+    PressMouse(child, 5, 5); // the second half of a double click
+    EXPECT_EQ(record, "");
+    PressMouse(child, 50, 5);
+    EXPECT_EQ(record, "D");
 }
 
 TEST_F(Windows, GetNoMoreOfAHeldKeyThanTheyCanFollow)

@@ -112,28 +112,6 @@ TEST_F(HandlingTest, EnterAnswersWhatTheCallerNames)
     EXPECT_EQ(ShowMessageBoxText({.style = MB_YESNOCANCEL, .default_button = MB_DEFBUTTON1}, L"", L"Save?"), IDYES);
 }
 
-TEST_F(HandlingTest, AQuestionThatNobodyAskedForTakesNoKeysOfSomebodyWhoTypes)
-{
-    int asked = 0;
-    const auto type = [&] {
-        Press('Y');
-        Press(VK_RETURN);
-        ++asked;
-        Advance(2001);
-        WhenIdle([&] {
-            Press('Y');
-            Press(VK_SPACE);
-            Press(VK_RETURN);
-            ++asked;
-            Advance(2001);
-            Press(VK_RETURN);
-        });
-    };
-    WhenIdle(type);
-    EXPECT_EQ(ShowMessageBoxText({.style = MB_YESNO, .unasked = true}, L"", L"May a stranger cut?"), IDNO);
-    EXPECT_EQ(asked, 2);
-}
-
 TEST(Theme, TextsAreLegibleOnEveryGround)
 {
     for (const COLORREF ground :

@@ -133,8 +133,8 @@ struct InputEvent {
 void QueueInput(InputEvent event);
 // The X server's milliseconds on the program's clock: a busy program must not take slow clicks for a double click.
 uint64_t ServerTimeToClock(uint32_t time); // 0: now
-void EndSession();       // as Kind::EndOfSession, but at once: for a desktop that is gone
-void ClipboardChanged(); // posts WM_CLIPBOARDUPDATE to those that listen
+void EndSession();                         // as Kind::EndOfSession, but at once: for a desktop that is gone
+void ClipboardChanged();                   // posts WM_CLIPBOARDUPDATE to those that listen
 
 // ---- The screen that isn't there, and what tests see of it ----
 
@@ -143,6 +143,7 @@ struct HeadlessScreen {
     double scale = 1;
     POINT pointer;
     HCURSOR cursor = nullptr;
+    UINT held_key = 0;
     int beeps = 0;
     std::vector<std::string> opened;                   // addresses of OpenAddress
     std::function<void(HWND, const RECT&)> on_present; // a part of a window reached the screen

@@ -32,6 +32,7 @@ public:
     void SetCursor(HWND, HCURSOR cursor) override { GetHeadlessScreen().cursor = cursor; }
     void Grab(HWND) override {}
     POINT GetPointer() override { return GetHeadlessScreen().pointer; }
+    bool IsKeyHeld(UINT key) override { return key == GetHeadlessScreen().held_key; }
     void SetTextInputArea(HWND, const RECT&) override {}
     void Beep() override { ++GetHeadlessScreen().beeps; }
 

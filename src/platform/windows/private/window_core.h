@@ -100,6 +100,7 @@ struct WindowCore {
     uintptr_t last_handle = 0x100;
 
     HWND active = nullptr, focus = nullptr, capture = nullptr;
+    uint32_t act_time = 0; // GetTickCount when the user did what led to the message that is handled; 0: nobody did
 
     std::vector<WindowTimer> timers;
     std::vector<HotKey> hot_keys;
@@ -167,10 +168,15 @@ void OpenInput();
 bool HasInput(); // by the mouse or keys, not fetched yet
 // The next message of the user, while there is any. May send messages by itself.
 bool FetchInput(MSG&, bool remove);
-void NoteDialogEnd();   // keys for it may still come
-void NoteReady();       // the program has nothing more to do
-void ForgetPress();     // what comes next is no double click
-void EndInputMessage(); // its handler has returned: GetCursorPos asks the desktop again
+// What a dialog that comes by itself gets of the user begins only when it was there to be seen. One that the user has
+// just opened takes everything at once.
+void NoteDialogStart();
+void NoteDialogEnd();
+void HoldInputBack(uint32_t milliseconds); // from the dialog that is being opened
+void NoteShown();                          // what has changed is on the screen
+uint32_t GetTimeToSee();                   // that is still needed
+void ForgetPress();                        // what comes next is no double click
+void EndInputMessage();                    // its handler has returned: GetCursorPos asks the desktop again
 void InputWindowGone(HWND);
 void Activate(HWND top, UINT how);
 void ActivateNext(HWND owner); // of the active window, which is gone or hidden
