@@ -153,17 +153,21 @@ void ComputeCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutt
 bool LieAsPrinted(std::span<const Point> printed, std::span<const Point> found)
 {
     constexpr double tolerance = 0.1;
+    const auto turn = [](std::span<const Point> marks, size_t i, size_t j, size_t k) {
+        return Cross(marks[j] - marks[i], marks[k] - marks[i]);
+    };
     for (size_t i = 0; i < printed.size(); ++i) {
         for (size_t j = 0; j < i; ++j) {
             const double distance = Distance(printed[i], printed[j]);
             if (std::abs(Distance(found[i], found[j]) - distance) > tolerance * distance)
                 return false;
+            for (size_t k = 0; k < j; ++k) { // the diagonals of a long frame are hardly longer than its sides
+                if (turn(printed, i, j, k) * turn(found, i, j, k) < 0)
+                    return false;
+            }
         }
     }
-    const auto turn = [](std::span<const Point> points) {
-        return points.size() < 3 ? 0 : Cross(points[1] - points[0], points[2] - points[0]);
-    };
-    return turn(printed) * turn(found) >= 0;
+    return true;
 }
 
 bool LieAsPrinted(const CVX_VornRegMarks& marks)

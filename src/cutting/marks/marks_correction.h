@@ -15,8 +15,8 @@ struct SheetPlacement;
 void ComputeCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter, const CVX_VornProject& project,
                        SheetPlacement& sheet);
 
-// Whether marks were found at about the distances that were printed, and in the same order: else something was taken
-// for one that is none. A hand that slips and a printer that scales miss by less than a tenth.
+// Whether marks were found at about the distances that were printed, and each three in the same turn: else something
+// was taken for one that it isn't. A hand that slips and a printer that scales miss by less than a tenth.
 bool LieAsPrinted(std::span<const Point> printed, std::span<const Point> found);
 bool LieAsPrinted(const CVX_VornRegMarks& marks); // those that a sensor has measured
 

@@ -23,8 +23,9 @@ constexpr double mm = 1 / 25.4;
 constexpr Point paper = {7, 9};
 constexpr double camera_pixel = 20.0 / 7 / 1016;
 constexpr Point camera_error = {0.02, -0.03}; // of the KNK Force, to the right and down; its user has calibrated it
-constexpr Bounds design[] = {{2.7, 2.9, 4.4, 4},
-                             {2.7, 4.5, 3.3, 5.8}}; // on the paper; no turn or mirror leaves it alike
+// On the paper; no turn or mirror leaves them alike
+const std::vector<Bounds> design = {{2.7, 2.9, 4.4, 4}, {2.7, 4.5, 3.3, 5.8}};
+const std::vector<Bounds> long_design = {{3, 2, 4, 6}, {3, 6.2, 3.5, 7}};
 
 Point Turned(Point way, double degrees)
 {
@@ -56,18 +57,22 @@ struct WholeChain : MachineUserTest {
 
     // ---- The sheet ----
 
-    void LayOut(MatOrientation orientation)
+    void LayOut(MatOrientation orientation, const std::vector<Bounds>& shapes = design)
     {
         vertical = orientation == MatOrientation::Vertical;
         NewProject();
         Project().SetMatOrientation(orientation, false);
-        for (const Bounds& box : design) {
+        boxes = shapes;
+        inside = boxes.front();
+        for (const Bounds& box : boxes) {
+            inside.Include(box);
             CVX_VornObject& shape = vertical ? AddRectangle(box.left, box.top, box.Width(), box.Height())
                                              : AddRectangle(box.top, paper.x - box.right, box.Height(), box.Width());
             shape.SetFillType(FillType::Color);
             shape.SetFillColor(CVX_VornColor::FromColorRef(0));
             shape.SetStrokeType(StrokeType::None);
         }
+        inside = Grown(inside, 0.05);
     }
 
     void PrintSheet(HWND dialog)
@@ -415,8 +420,8 @@ struct WholeChain : MachineUserTest {
     Sheet* sheet = nullptr;
     std::optional<PrintedSheet> paper_print; // the last one
     bool vertical = true;
-    std::vector<Bounds> boxes{std::begin(design), std::end(design)};
-    Bounds inside = {2.65, 2.85, 4.45, 5.85}; // of the marks
+    std::vector<Bounds> boxes;
+    Bounds inside; // of the marks
     double turn = 1;
 
     Point pointer, sensor; // from the blade
@@ -475,6 +480,12 @@ INSTANTIATE_TEST_SUITE_P(WholeChain, InBothOrientations,
 TEST_P(InBothOrientations, TheBladeOfEveryModelFollowsThePrint)
 {
     EXPECT_GT(ForEachModel([this] { PrintAndCut(); }), 100);
+}
+
+TEST_P(InBothOrientations, ALongDesignIsCutOnItsPrintToo)
+{
+    LayOut(GetParam(), long_design);
+    ForEachKindOfModel([this] { PrintAndCut(); });
 }
 
 TEST_P(InBothOrientations, MarksMayStandAtTheEdgesOfPaperOrMat)
