@@ -37,10 +37,15 @@ Bounds GetPaperArea(const CVX_VornProject& project, bool printable)
     const CVX_VornDataList* projects = CVX_VornDataList::GetActive();
     const CVX_PrinterPage paper = projects ? projects->printer : CVX_PrinterPage();
     const Bounds margins = printable ? paper.margins : Bounds();
+    Bounds area = {margins.left, margins.top, paper.paper_width - margins.right, paper.paper_height - margins.bottom};
     if (project.mat_orientation == MatOrientation::Vertical)
-        return {margins.left, margins.top, paper.paper_width - margins.right, paper.paper_height - margins.bottom};
+        return area;
     double width = 0, height = 0;
     project.GetDisplayedMatSize(width, height);
+    if (paper.paper_width > paper.paper_height) { // "Landscape"
+        area.Move({0, height - paper.paper_height});
+        return area;
+    }
     return {margins.top, height - paper.paper_width + margins.right, paper.paper_height - margins.bottom,
             height - margins.left};
 }
@@ -58,8 +63,8 @@ std::optional<Bounds> FindBase(const CVX_VornRegMarks& marks, const CVX_VornCutt
     } else {
         ObjectLinks objects;
         page.Root().CollectCuttable(objects);
-        if (cutter.GetSettings().cut_selection_only)
-            std::erase_if(objects, [](const CVX_VornObject* object) { return !object->IsSelected(); });
+        if (!objects.empty())
+            page.Root().CollectPrintable(objects); // a mark on a photograph isn't found
         if (!GetObjectsBounds(objects, base))
             return std::nullopt;
     }

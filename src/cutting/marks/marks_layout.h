@@ -41,6 +41,6 @@ bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page);
 // Whether what was printed on that sheet, and is still there, would be cut where it is on the paper
 bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page);
 
-// Where the printer can print, on the mat as it is shown, in inches. On a horizontal mat the paper lies turned.
+// Where the printer can print, on the mat as it is shown, in inches. On a horizontal mat upright paper lies turned.
 Bounds GetPrintableArea(const CVX_VornProject& project);
 Bounds GetRoomForMarks(const CVX_VornProject& project); // on the mat, as far as there is a printer that reaches it

@@ -173,12 +173,27 @@ TEST_F(Marks, GoOnThePaperOnTheMatOrWhereThePageSays)
     EXPECT_NEAR(turned.top_left->GetLeft(), 3 - 2, 1e-6);
     EXPECT_NEAR(turned.top_left->GetTop(), 4 - 3, 1e-6);
     ExpectBounds(*turned.bottom_right, {8.5 - 20 * mm, 8 - 20 * mm, 8.5, 8});
+
+    projects->printer = {L"", 300, 300, 11, 8.5, {0.1, 0.2, 0.3, 0.4}}; // "Landscape"
+    ExpectNear(GetPrintableArea(project), {0.1, 3.7, 10.7, 11.6});
+}
+
+TEST_F(Marks, StandAroundAllThatIsPrinted)
+{
+    CVX_VornRegMarks marks(Family::Generic);
+    CVX_VornObject& photograph = Add(page.Root(), MakeRectangle(1, 2, 6, 7)); // the design is cut out of it
+    photograph.SetCutDrawType(CutDrawType::PrintCutPrint);
+    cutter->GetSettings().cut_selection_only = true;
+    EXPECT_TRUE(LayOut(marks));
+    ExpectNear(marks.area, {0.75, 1.75, 8.25, 9.25});
+    design.SetVisible(false);
+    EXPECT_FALSE(LayOut(marks));
 }
 
 TEST_F(Marks, NeedADesignUnlessASheetWasScanned)
 {
     CVX_VornRegMarks marks(Family::GccICraft);
-    cutter->GetSettings().cut_selection_only = true;
+    design.SetVisible(false);
     EXPECT_FALSE(LayOut(marks));
 
     project.mat_orientation = horizontal;
@@ -188,7 +203,7 @@ TEST_F(Marks, NeedADesignUnlessASheetWasScanned)
     EXPECT_EQ(marks.fixed_sheet_layout, 1);
 
     page.background[2].reset();
-    design.SetSelected(true, false);
+    design.SetVisible(true);
     EXPECT_TRUE(LayOut(marks));
     EXPECT_EQ(marks.fixed_sheet_layout, 0);
 }

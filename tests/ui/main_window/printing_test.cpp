@@ -80,6 +80,23 @@ TEST_F(Printout, AMaskMakesAPictureOfAnyPage)
     EXPECT_TRUE(Print().has_pictures);
 }
 
+TEST_F(Printout, LandscapePaperLiesAsAHorizontalMatDoes)
+{
+    std::swap(printer.setup.metrics.paper.cx, printer.setup.metrics.paper.cy);
+    std::swap(printer.setup.metrics.printable.cx, printer.setup.metrics.printable.cy);
+    UseMarks().SetOffsetType(RegMarksPlace::Paper);
+    Project().SetMatOrientation(MatOrientation::Horizontal, false);
+    AddBlack(4, 6, 3, 1);
+    for (const int32_t mat_height : {8500, 12000}) { // the paper lies at the bottom
+        window.SetMatSize(mat_height, 12000);
+        const double beyond = mat_height / 1000.0 - 8.5;
+        const PrintedSheet sheet = Print(false, true);
+        ExpectInk(sheet.GetPaper(), {0, 0, 11, 8.5});
+        ExpectInk(sheet.FindInk({3.5, 1.5, 7.5, 7.5}), {4, 6 - beyond, 7, 7 - beyond});
+        EXPECT_TRUE(sheet.FindInk({0, 0, 2, 2})) << "a mark";
+    }
+}
+
 TEST_F(Printout, MarksMeasureWhatTheSettingsSay)
 {
     CVX_VornRegMarks& marks = UseMarks();
