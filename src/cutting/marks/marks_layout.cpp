@@ -5,8 +5,6 @@
 #include "cutting/marks/marks_area.h"
 #include "document/project/project.h"
 
-#include <unordered_map>
-
 namespace {
 
 using Family = RegMarksFamily;
@@ -507,41 +505,48 @@ Layout LayoutRegMarks(const CVX_VornProject& project, const CVX_VornPage& page)
     return marks ? LayoutRegMarks(*marks, *GetCurrentCutter(), project, page) : Layout();
 }
 
-// Of all that is printed; a text counts as one.
-static void CollectPlaces(const CVX_VornObject& object, const Bounds& marks, std::vector<PrintedObject>& places)
+static Point GetMiddleOfPoints(const CVX_VornPathList& path)
 {
-    if (!object.IsPrintable())
-        return;
-    if (object.IsContainer() && object.GetType() != CVX_VornObjectType::Text) {
-        for (const ObjectPtr& child : object.Children())
-            CollectPlaces(*child, marks, places);
-        return;
+    Point sum;
+    for (const auto& contour : path.Subpaths()) {
+        for (const CVX_VornPathPoint* point : contour->Points())
+            sum += point->Position();
     }
-    Bounds place = Scaled(object.GetBounds(), 1 / K);
-    place.Move({-marks.left, -marks.top});
-    places.push_back({object.GetId(), place});
+    return sum / static_cast<double>(path.CountPoints());
 }
 
-static bool AreEqual(const Bounds& a, const Bounds& b)
+// What isn't on the sheet, as only the selection was printed, lies nowhere there.
+static std::vector<PrintedObject> FindPrinted(const CVX_VornPage& page, const Bounds& marks, bool selection_only)
 {
-    constexpr double tolerance = 0.1 / 25.4;
-    return std::abs(a.left - b.left) < tolerance && std::abs(a.top - b.top) < tolerance &&
-           std::abs(a.right - b.right) < tolerance && std::abs(a.bottom - b.bottom) < tolerance;
+    const auto place = [&](Point at) { return at / K - Point{marks.left, marks.top}; };
+    ObjectLinks leaves;
+    page.Root().CollectLeaves(leaves, {});
+    std::vector<PrintedObject> printed;
+    for (const CVX_VornObject* leaf : leaves) {
+        if (leaf->CountOwnPoints() == 0 || !leaf->IsPrintable())
+            continue;
+        PrintedObject& object = printed.emplace_back();
+        if (!selection_only || leaf->IsSelected())
+            object = {place({leaf->GetBounds().left, leaf->GetBounds().top}),
+                      place(GetMiddleOfPoints(leaf->GetOutlinePath()))};
+    }
+    return printed;
 }
 
-bool NotePrintedMarks(CVX_VornPage& page)
+bool NotePrintedMarks(CVX_VornPage& page, bool selection_only)
 {
     const CVX_VornRegMarksLayout marks = LayoutRegMarks(page.GetProject(), page);
     if (!marks)
         return false;
-    std::vector<PrintedObject> objects;
-    CollectPlaces(page.Root(), marks.area, objects);
+    std::vector<PrintedObject> objects = FindPrinted(page, marks.area, selection_only);
     if (page.printed_marks == marks.area && page.printed_objects == objects)
         return false;
     page.printed_marks = marks.area;
     page.printed_objects = std::move(objects);
     return true;
 }
+
+static constexpr double tolerance = 0.1 / 25.4;
 
 bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page)
 {
@@ -550,20 +555,23 @@ bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page)
     Bounds printed = *page.printed_marks;
     if (marks.offset_type == RegMarksPlace::Design && page.regmark_mode != RegMarkMode::Corners)
         printed.Move({marks.area.left - printed.left, marks.area.top - printed.top});
-    return AreEqual(printed, marks.area);
+    return AreNear({printed.left, printed.top}, {marks.area.left, marks.area.top}, tolerance) &&
+           AreNear({printed.right, printed.bottom}, {marks.area.right, marks.area.bottom}, tolerance);
 }
 
 bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page)
 {
     if (!page.printed_marks || marks.fixed_sheet_layout)
         return true;
-    std::unordered_map<int32_t, Bounds> places;
-    for (const PrintedObject& object : page.printed_objects)
-        places[object.id] = object.place;
-    std::vector<PrintedObject> objects;
-    CollectPlaces(page.Root(), marks.area, objects);
-    return std::ranges::all_of(objects, [&](const PrintedObject& object) {
-        const auto printed = places.find(object.id);
-        return printed == places.end() || AreEqual(printed->second, object.place);
-    });
+    const auto are_among = [](const std::vector<PrintedObject>& objects, const std::vector<PrintedObject>& others) {
+        return std::ranges::all_of(objects, [&](const PrintedObject& object) {
+            return std::ranges::any_of(others, [&](const PrintedObject& other) {
+                return AreNear(object.corner, other.corner, tolerance) &&
+                       AreNear(object.middle, other.middle, tolerance);
+            });
+        });
+    };
+    // What has moved is missing in one place and new in another.
+    const std::vector<PrintedObject> found = FindPrinted(page, marks.area, false);
+    return are_among(page.printed_objects, found) || are_among(found, page.printed_objects);
 }

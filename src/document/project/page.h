@@ -23,10 +23,10 @@ enum class EmptyContainerFlag : uint32_t {
 using enum EmptyContainerFlag;
 using EmptyContainerFlags = Flags<EmptyContainerFlag>;
 
-// Where an object lay when it was printed, from the corner of the registration marks, in inches
+// Where an object lay when it was printed, from the corner of the registration marks, in inches. The middle of its
+// points tells whether it was mirrored in its place.
 struct PrintedObject {
-    int32_t id;
-    Bounds place;
+    Point corner, middle;
     friend bool operator==(const PrintedObject&, const PrintedObject&) = default;
 };
 

@@ -19,8 +19,13 @@ constexpr std::pair<const char*, double Bounds::*> Margins[] = {
 
 constexpr std::pair<const char*, double Bounds::*> PrintedMarks[] = {
     {"preg_l", &Bounds::left}, {"preg_t", &Bounds::top}, {"preg_r", &Bounds::right}, {"preg_b", &Bounds::bottom}};
-constexpr std::pair<const char*, double Bounds::*> PrintedPlace[] = {
-    {"l", &Bounds::left}, {"t", &Bounds::top}, {"r", &Bounds::right}, {"b", &Bounds::bottom}};
+
+template<class Object>
+auto PrintedPlace(Object& object)
+{
+    return std::array{std::pair("l", &object.corner.x), std::pair("t", &object.corner.y),
+                      std::pair("mx", &object.middle.x), std::pair("my", &object.middle.y)};
+}
 
 template<class Corners>
 auto CornerNumbers(Corners& corners)
@@ -71,9 +76,8 @@ void WritePrintedObjects(const CVX_VornPage& page, CVX_XmlWriter& writer)
     writer.AppendRaw("<printed>");
     for (const PrintedObject& object : page.printed_objects) {
         writer.AppendRaw("<o");
-        WriteAttribute(writer, "id", object.id);
-        for (const auto& [name, edge] : PrintedPlace)
-            WriteAttribute(writer, name, object.place.*edge);
+        for (const auto& [name, number] : PrintedPlace(object))
+            WriteAttribute(writer, name, *number);
         writer.AppendRaw(" />\n");
     }
     writer.AppendRaw("</printed>\n");
@@ -84,9 +88,8 @@ void ReadPrintedObjects(CVX_VornPage& page, const CVX_XmlElement& element)
     page.printed_objects.clear();
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
         PrintedObject object = {};
-        if (ReadNumber(child, "id", object.id) && std::ranges::all_of(PrintedPlace, [&](const auto& edge) {
-                return ReadNumber(child, edge.first, object.place.*edge.second);
-            }))
+        if (std::ranges::all_of(PrintedPlace(object),
+                                [&](const auto& place) { return ReadNumber(child, place.first, *place.second); }))
             page.printed_objects.push_back(object);
     }
 }

@@ -73,7 +73,7 @@ bool WritePage(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, CVX_V
         reason = TakeWriteError();
     };
     const bool finished = workspace.WorkOnDocuments(write, owner);
-    if (written && options.withRegMarks && NotePrintedMarks(*workspace.GetCurrentPage()))
+    if (written && options.withRegMarks && NotePrintedMarks(*workspace.GetCurrentPage(), options.selectedOnly))
         HistoryOf(*workspace.GetCurrentProject()).MarkUnsaved();
     if (written || !finished)
         return written;
@@ -289,8 +289,7 @@ private:
 
 void ExportPltWithOptions(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice)
 {
-    CVX_VornExportOptions options = GetStoredOptions(workspace);
-    options.resolution = GetPreferences().svg_dpi == 1 ? 90 : 72;
+    CVX_VornExportOptions options;
     if (CVX_VornExportPltOptionsDialog(workspace, options).Run() == IDOK)
         WritePage(workspace, choice, options, workspace);
 }
@@ -304,7 +303,7 @@ void ExportByType(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice)
     else if (choice.Is(L"plt"))
         ExportPltWithOptions(workspace, choice);
     else
-        WritePage(workspace, choice, GetStoredOptions(workspace), workspace);
+        WritePage(workspace, choice, {}, workspace);
 }
 
 } // namespace

@@ -175,7 +175,8 @@ void Printing::OnPrint()
     if (!PrintPages(*job, pages, settings))
         return ReportFailure(*job);
     running_job_ = std::move(job);
-    if (settings.registration_marks && std::ranges::count_if(pages, [](auto* page) { return NotePrintedMarks(*page); }))
+    if (settings.registration_marks &&
+        std::ranges::count_if(pages, [&](auto* page) { return NotePrintedMarks(*page, settings.selection_only); }))
         HistoryOf(project).MarkUnsaved();
 }
 

@@ -1,4 +1,5 @@
 #include "cutting/catalogue/reg_marks.h"
+#include "cutting/marks/marks_layout.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/image.h"
 #include "platform/printing/printing.h"
@@ -247,6 +248,53 @@ TEST_F(Printout, NothingIsCutBesideItsPrintWithoutAWord)
     for (const int answer : std::initializer_list<int>{IDCANCEL, IDYES, IDNO, 0})
         print_to_cut(answer);
     EXPECT_EQ(GetCurrentCutter()->GetSettings().cut_mode, CutMode::Origin) << "of what is cut without marks";
+}
+
+TEST_F(Printout, WhatHasLeftItsPrintIsNoticedAndNothingElse)
+{
+    const struct {
+        const char* change;
+        bool lies_as_printed;
+        std::function<void(CVX_VornObject&)> make;
+        bool selection_only = false;
+    } cases[] = {
+        {"nothing", true, [](auto&) {}},
+        {"moved", false, [](auto& part) { part.Translate(0.01, 0, StoreMatrix); }},
+        {"turned over in its place", false, [&](auto&) { Run(command::FlipHorizontal); }},
+        {"pasted elsewhere", false, [&](auto&) { Run(command::Cut), Run(command::Paste); }},
+        {"converted", true, [&](auto&) { Run(command::ObjectToPath); }},
+        {"converted and moved", false, [&](auto&) { Run(command::ObjectToPath), Page().selection.MoveRight(1); }},
+        {"all moved", true, [&](auto&) { Run(command::SelectAll), Page().selection.MoveRight(1); }},
+        {"deleted", true, [&](auto&) { Run(command::Delete); }},
+        {"joined by a line", true, [&](auto&) { AddRectangle(4, 5, 1, 1); }},
+        {"printed alone", false, [](auto&) {}, true},
+    };
+    CVX_VornRegMarks& marks = UseMarks();
+    for (const auto& each : cases) {
+        NewProject();
+        AddRectangle(2, 2, 5, 5);
+        AddRectangle(3, 3, 1, 1);
+        window.SetTool(CVX_VornToolType::Text);
+        Click(canvas.GetWindow(), PixelOf(5, 5).x, PixelOf(5, 5).y);
+        Type(L"L");
+        window.SetTool(CVX_VornToolType::Arrow);
+        CVX_VornObject& part = *Layers().back();
+        Select({&part});
+        NotePrintedMarks(Page(), each.selection_only);
+        each.make(part);
+        LayoutRegMarks(Project(), Page());
+        EXPECT_EQ(DesignLiesAsPrinted(marks, Page()), each.lies_as_printed) << each.change;
+    }
+}
+
+TEST_F(Printout, AnExportedPlotIsNoPrintedSheet)
+{
+    UseMarks();
+    AddRectangle(3, 3, 2, 2);
+    GetPreferences().export_reg_marks = true; // of drawings, which may be printed elsewhere
+    NextFile(folder.Path(L"a.fcm"));
+    Run(command::Export);
+    EXPECT_FALSE(Page().printed_marks);
 }
 
 // As the guide teaches them: traced with their picture, and with a border around
