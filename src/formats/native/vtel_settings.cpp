@@ -47,18 +47,6 @@ void ReadMat(CVX_VornProject& project, const CVX_XmlElement& element)
     ReadAttribute(element, "mat_units", project.mat_units, Units);
 }
 
-void ReadSmallerMaterial(CVX_VornProject& project, const CVX_XmlElement& element)
-{
-    for (const auto& [name, side] :
-         {std::pair("material_wu", &project.material_wu), {"material_hu", &project.material_hu}}) {
-        constexpr int32_t Smallest = 1000;
-        int32_t read = 0;
-        ReadNumber(element, name, read);
-        if (read >= Smallest && read < *side)
-            *side = read;
-    }
-}
-
 } // namespace
 
 void CVX_VornVtel::WriteSettings(const CVX_VornProject& project, CVX_XmlWriter& writer)
@@ -96,8 +84,6 @@ bool CVX_VornVtel::ReadSettings(CVX_VornProject& project, const CVX_XmlElement& 
     if (context.ReplacesProject()) {
         project.ResetToNew();
         ReadMat(project, element);
-        if (Since(5))
-            ReadSmallerMaterial(project, element);
     }
     if (!inserts)
         ReadAttribute(element, "tool_type", project.tool_data.tool_type, AttributeWords(Tools).first(dialect_.tools));

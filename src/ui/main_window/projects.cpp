@@ -254,8 +254,6 @@ void MainWindow::FinishOpen(std::unique_ptr<CVX_VornProject> read, const CVX_Fil
         read->SetUntitled();
         read->title = name;
     }
-    read->material_wu = std::min(read->material_wu, read->mat_wu);
-    read->material_hu = std::min(read->material_hu, read->mat_hu);
     CVX_VornProject& project = AddProject(std::move(read));
     if (!GetPreferences().auto_scale_mat_to_fit_window)
         SetScrollPosition(0, 0);

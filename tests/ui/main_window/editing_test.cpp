@@ -530,9 +530,9 @@ TEST_F(Commanding, WhatIsNoStepIsStillAChangeToSave)
     const CVX_FilePath file = SaveAs(L"a.plenar");
     Command(command::CloseProject);
     Open(file);
-    EXPECT_EQ(std::pair(Project().material_wu, Project().material_hu), std::pair(6000, 6000));
+    EXPECT_EQ(Project().material_wu, Project().mat_wu) << "or it would be cut as if it lay elsewhere";
     Command(command::ClearGuidelines);
-    Command(command::MaterialSize6x6);
+    Command(command::MatSize12x24);
     EXPECT_FALSE(History().HasUnsavedChanges());
 }
 
