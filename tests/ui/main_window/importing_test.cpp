@@ -85,6 +85,18 @@ TEST_F(Importing, ADrawingComesIntoViewAsOneStep)
     EXPECT_EQ(History().GetCount(), 2u);
 }
 
+TEST_F(Importing, AnEmptiedPageForgetsTheMarksOfItsDrawing)
+{
+    Import(Write(L"framed.svg", "<svg xmlns='http://www.w3.org/2000/svg'><rect id='a.REGMARKS' width='90' height='90'/>"
+                                "<rect x='20' y='20' width='50' height='50'/></svg>"));
+    EXPECT_EQ(Page().regmark_mode, RegMarkMode::Margins);
+    Command(command::SelectAll);
+    Command(command::Delete);
+    EXPECT_EQ(Page().regmark_mode, RegMarkMode::None);
+    Command(command::Undo);
+    EXPECT_EQ(Page().regmark_mode, RegMarkMode::Margins);
+}
+
 TEST_F(Importing, ADrawingWithoutASizeIsNoLargerThanTheMat)
 {
     Import(Write(L"huge.svg", "<svg viewBox='0 0 9999 999'><rect width='9999' height='999'/></svg>"));
