@@ -44,7 +44,9 @@ public:
     {
         CVX_VornObject& cover = *group.Children().back();
         const ObjectLinks members = GetSeenPaths(cover, clipped_);
-        if (group.GetClipMode() == ClipMode::Mask)
+        if (!cover.IsVisible()) // then nothing is
+            made_ = std::make_unique<CVX_VornObjectShape>();
+        else if (group.GetClipMode() == ClipMode::Mask)
             made_ = IsMereLook(cover) ? nullptr : MakeMaskOutline(members); // the former is the opacity of the group
         else if (members.size() != 1)
             made_ = members.empty() ? std::make_unique<CVX_VornObjectShape>() : UnionObjectList(members, AsFilled);

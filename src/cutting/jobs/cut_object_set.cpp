@@ -255,6 +255,12 @@ void CVX_VornCutObjectSet::TakeStandIns(bool dashes)
 
 // Collecting
 
+static bool HasSelected(const CVX_VornObject& object) // of a cropped group one member may be
+{
+    return object.IsSelected() ||
+           std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HasSelected(*child); });
+}
+
 void CVX_VornCutObjectSet::CollectVisibleObjects(ObjectLinks& out, OutputFlags flags) const
 {
     const auto is_left_out = [flags](const CVX_VornObject& object) {
@@ -263,7 +269,7 @@ void CVX_VornCutObjectSet::CollectVisibleObjects(ObjectLinks& out, OutputFlags f
                (flags.Has(OutputFlag::NoPrintCutCut) && HasType(object, CutDrawType::PrintCutCut));
     };
     for (CVX_VornObject* object : prepared_) {
-        if (!object->IsVisible() || (flags.Has(OutputFlag::SelectedOnly) && !object->IsSelected()))
+        if (!object->IsVisible() || (flags.Has(OutputFlag::SelectedOnly) && !HasSelected(*object)))
             continue;
         if (object->GetClipMode() != ClipMode::None || !is_left_out(*object))
             out.push_back(object);

@@ -38,7 +38,8 @@ void DrawObjects(CVX_GraphicsContext& context, CVX_VornPage& page, const CVX_Vor
     set.CollectVisibleObjects(prepared,
                               OutputFlag::NoPrintCutCut | FlagIf(settings.selection_only, OutputFlag::SelectedOnly));
     for (CVX_VornObject* object : prepared) // a group clips or masks as it does on the screen
-        object->Draw(context, DrawStrokes | DrawFullPictures | SkipScored | FlagIf(!settings.outlines_only, DrawFills));
+        object->Draw(context, DrawStrokes | DrawFullPictures | SkipScored | FlagIf(!settings.outlines_only, DrawFills) |
+                                  FlagIf(settings.selection_only, DrawSelectedOnly));
 }
 
 } // namespace
@@ -52,6 +53,7 @@ bool CVX_VornDevicePrinter::PrintPage(const CVX_VornProject& project, CVX_VornPa
         return false;
     context.dpi_x = metrics.dots_per_inch.cx;
     context.dpi_y = metrics.dots_per_inch.cy;
+    context.FillAll(RGB(255, 255, 255)); // what colors are blended with
 
     context.Save();
     PlaceMatOnPaper(context.Cairo(), project, metrics);

@@ -122,8 +122,9 @@ void CVX_VornObject::Draw(CVX_GraphicsContext& context, DrawFlags flags, const C
         });
         return;
     }
-    const bool is_left_out = (flags & SkipScored && cutdraw_type_ == CutDrawType::Score) ||
-                             (flags & DrawSelectedOnly && !IsSelected()) || (!(flags & ShowGuides) && GetGuidePath());
+    const bool is_only_cut = cutdraw_type_ == CutDrawType::Score || cutdraw_type_ == CutDrawType::PrintCutCut;
+    const bool is_left_out = (flags & SkipScored && is_only_cut) || (flags & DrawSelectedOnly && !IsSelected()) ||
+                             (!(flags & ShowGuides) && GetGuidePath());
     if (is_left_out)
         return;
 

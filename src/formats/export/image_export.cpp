@@ -13,7 +13,10 @@
 
 namespace {
 
-constexpr DrawFlags AsPrinted = DrawStrokes | DrawFills | DrawFullPictures | SkipScored;
+DrawFlags AsPrinted(const CVX_VornExportOptions& options)
+{
+    return DrawStrokes | DrawFills | DrawFullPictures | SkipScored | FlagIf(options.selectedOnly, DrawSelectedOnly);
+}
 
 // ---- Where the page lies in the picture ----
 
@@ -138,7 +141,7 @@ bool DrawShadow(const ObjectLinks& objects, Layout layout, const CVX_VornExportO
     SetPageTransform(mask, layout.to_pixels);
     const CVX_VornColor solid;
     for (CVX_VornObject* object : objects)
-        object->Draw(mask, AsPrinted | FillWithColor | StrokeWithColor, &solid, &solid);
+        object->Draw(mask, AsPrinted(all_options) | FillWithColor | StrokeWithColor, &solid, &solid);
     Blur(mask, box_sizes);
 
     picture.Save();
@@ -158,7 +161,7 @@ bool DrawObjects(const ObjectLinks& objects, const Layout& layout, const CVX_Vor
     for (CVX_VornObject* object : objects) {
         if (one_each && !DrawShadow({object}, layout, options, picture))
             return false;
-        object->Draw(picture, AsPrinted);
+        object->Draw(picture, AsPrinted(options));
     }
     return true;
 }

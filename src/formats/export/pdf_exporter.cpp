@@ -97,6 +97,13 @@ public:
             for (CVX_VornObject* mark : marks.GetShapes())
                 content += WriteObject(*mark);
         }
+        if (blends_with_paper_) {
+            CVX_Image paper; // a white shape would be cut
+            paper.Allocate(1, 1, 24);
+            std::ranges::fill(paper.pixels, uint8_t{255});
+            content = "q\n" + Numbers({size_.x, 0, 0, size_.y, 0, 0}) + "cm\n" +
+                      target_.AddResource("XObject", target_.AddImageXObject(paper)) + " Do\nQ\n" + content;
+        }
         return target_.Close(content, file);
     }
 
@@ -246,7 +253,7 @@ private:
         } else if (CVX_Image picture; fill == FillType::Pattern && shape.GetPatternObject() &&
                                       shape.GetPatternObject()->RenderPicture(picture, GetPictureFineness(shape))) {
             const Point size = Point{double(picture.width), double(picture.height)} / GetPictureFineness(shape);
-            area = "q\n" + path + "W" + rule + "n\n" +
+            area = "q\n" + SetState("/ca 1") + path + "W" + rule + "n\n" + // the picture has the opacity
                    Place(target_.AddImageXObject(picture), size,
                          Translation({shape.GetBounds().left, shape.GetBounds().top})) +
                    "Q\n";
@@ -309,8 +316,10 @@ private:
         if (const double alpha = ValueOf(object, &CVX_VornObject::GetStrokeOpacity); alpha < 1)
             entries += "/CA " + Numbers({alpha});
         if (const auto mode = size_t(ValueOf(object, &CVX_VornObject::GetBlendMode));
-            mode > 0 && mode < std::size(blend_modes))
+            mode > 0 && mode < std::size(blend_modes)) {
             entries += std::string("/BM/") + blend_modes[mode];
+            blends_with_paper_ |= mode > size_t(BlendMode::Multiply); // which changes nothing on white
+        }
         return entries.empty() ? "" : SetState(entries);
     }
 
@@ -329,6 +338,7 @@ private:
     CVX_PdfExportTarget target_;
     CVX_Matrix3x3 to_file_;
     bool selected_only_;
+    bool blends_with_paper_ = false;
     std::map<std::string, std::string> state_names_;
 };
 

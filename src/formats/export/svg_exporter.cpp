@@ -133,7 +133,9 @@ private:
         else
             inner->SetMask(*(cover = std::make_unique<CVX_SvgMask>()));
         const std::vector<ObjectPtr>& children = object.Children();
+        const bool selected_only = std::exchange(selected_only_, false);
         WriteObject(*children.back(), cover.get(), clips ? Groups::Flattened : Groups::Kept);
+        selected_only_ = selected_only;
         for (size_t i = 0; i + 1 < children.size(); ++i)
             WriteObject(*children[i], inner.get(), Groups::Kept);
 
@@ -255,6 +257,7 @@ private:
         image->y = corner.y;
         image->width *= scale_ / fineness;
         image->height *= scale_ / fineness;
+        image->blend_mode = ValueOf(shape, &CVX_VornObject::GetBlendMode);
         image->SetClipPath(clip_path);
         return image;
     }

@@ -41,7 +41,6 @@ bool PrintAsPicture(CVX_VornPage& page, const CVX_VornPrintSettings& settings, H
     CVX_GraphicsContext picture;
     if (!picture.Create(size.cx, size.cy, SurfaceKind::Picture))
         return false;
-    picture.FillAll(RGB(255, 255, 255));
     const HDC dc = CreateSurfaceDC(picture.Surface());
     const bool drawn = CVX_VornDevicePrinter().PrintPage(page.GetProject(), &page, settings, dc);
     DeleteDC(dc);

@@ -150,6 +150,12 @@ TEST_F(Prepared, GroupsThatClipAreCutAsTheyAreSeen)
     EXPECT_NEAR(cut(ClipMode::Mask, 11.5, FillType::Color), 2 * 3, 0.01);
     EXPECT_NEAR(cut(ClipMode::Path, 11.5, FillType::Color, true), 2 * 3 + 9, 0.01);
 
+    for (const ClipMode mode : {ClipMode::Path, ClipMode::Mask}) {
+        cut(mode, 5, FillType::Color);
+        root.GetChild(0)->Children().back()->SetVisible(false);
+        EXPECT_EQ(Cut().Length(), 0) << "nothing is seen through a hidden frame";
+    }
+
     cut(ClipMode::Path, 5, FillType::Color);
     const CVX_VornCutMaterialPreset vinyl(L"vinyl", 1, 1, PresetType::Cut);
     root.SetCutMaterialPreset(&vinyl);

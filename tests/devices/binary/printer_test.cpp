@@ -33,7 +33,9 @@ protected:
     std::vector<double> Print()
     {
         constexpr int size = 12 * 72;
-        cairo_surface_t* paper = cairo_image_surface_create(CAIRO_FORMAT_A8, size, size);
+        std::vector<uint32_t> pixels(size * size, 0xFFFFFF);
+        cairo_surface_t* paper = cairo_image_surface_create_for_data(reinterpret_cast<uint8_t*>(pixels.data()),
+                                                                     CAIRO_FORMAT_RGB24, size, size, 4 * size);
         {
             const PrinterPage sheet(paper, print.printer);
             EXPECT_TRUE(CVX_VornDevicePrinter().PrintPage(project, &page(), print, sheet.GetDC()));
@@ -42,7 +44,7 @@ protected:
         Bounds ink = {12, 12, 0, 0};
         for (int y = 0; y < size; y++) {
             for (int x = 0; x < size; x++) {
-                if (cairo_image_surface_get_data(paper)[y * size + x] > 100)
+                if ((pixels[y * size + x] & 255) < 155)
                     ink = {std::min(ink.left, x / 72.0), std::min(ink.top, y / 72.0),
                            std::max(ink.right, (x + 1) / 72.0), (y + 1) / 72.0};
             }
@@ -82,11 +84,9 @@ TEST_F(Printer, PrintsWhatIsAskedFor)
 TEST_F(Printer, GroupsClipAndMask)
 {
     auto group = std::make_unique<CVX_VornObjectGroup>();
-    for (const Bounds& area : {Bounds{1, 1, 5, 5}, Bounds{2, 3, 8, 8}}) {
-        CVX_VornObject& shape = AddBlack(area);
-        shape.SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
-        group->AddChild(page().Root().TakeChild(&shape));
-    }
+    for (const Bounds& area : {Bounds{1, 1, 5, 5}, Bounds{2, 3, 8, 8}})
+        group->AddChild(page().Root().TakeChild(&AddBlack(area)));
+    group->Children().back()->SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
     CVX_VornObject& added = *group;
     page().Root().AddChild(std::move(group));
     for (const ClipMode mode : {ClipMode::Path, ClipMode::Mask}) {

@@ -1,4 +1,5 @@
 #include "document/pictures/image_object.h"
+#include "document/pictures/pattern_fill.h"
 #include "document/project/page.h"
 #include "document/project/project.h"
 #include "document/project/tile_settings.h"
@@ -11,6 +12,7 @@
 #include "imaging/readers/media_importer_registry.h"
 #include "platform/system/files.h"
 #include "testing/disk.h"
+#include "testing/printed_sheet.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -94,6 +96,20 @@ TEST_F(PdfExport, GradientsAndClipsComeBack)
     ASSERT_TRUE(gradient);
     EXPECT_EQ(gradient->stops.back().color.ToColorRef(), 0xFF0000u);
     EXPECT_TRUE(AreNear(gradient->displayed.end, {96, 0}, 1e-3));
+}
+
+TEST_F(PdfExport, BlendsWithWhitePaperAndFadesPatternsOnce)
+{
+    Add("<rect width='96' height='96' style='mix-blend-mode:screen'/>");
+    CVX_VornObject& shape = Add("<rect x='192' y='192' width='96' height='96' fill-opacity='.75'/>");
+    CVX_Image black;
+    black.Allocate(9, 9, 24);
+    std::ranges::fill(black.pixels, uint8_t{0});
+    CVX_VornPatternFill pattern;
+    ASSERT_TRUE(pattern.SetFromPicture(black) && shape.SetPatternFill(&pattern));
+    shape.SetFillType(FillType::Pattern);
+    ASSERT_TRUE(Export());
+    ExpectInk(PrintedSheet(file.GetPath()).FindInk(), {2, 2, 3, 3});
 }
 
 TEST_F(PdfExport, PicturesKeepTheirPlaceAndJpegFilesTheirBytes)

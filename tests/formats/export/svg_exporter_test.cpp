@@ -228,6 +228,7 @@ TEST_F(SvgExport, APatternIsAClippedPictureOfTheShapesSize)
     CVX_VornObject& shape = Add("<rect x='10' y='20' width='30' height='40'/>");
     shape.SetPatternFill(&pattern);
     shape.SetFillType(FillType::Pattern);
+    shape.SetBlendMode(BlendMode::Multiply);
     options.units = ExportUnits::Millimeters;
     Export();
     const ObjectPtr read = ReadBack();
@@ -235,6 +236,7 @@ TEST_F(SvgExport, APatternIsAClippedPictureOfTheShapesSize)
     ASSERT_EQ(leaves.size(), 2u);
     EXPECT_EQ(leaves[0]->GetType(), CVX_VornObjectType::Image);
     EXPECT_EQ(leaves[0]->GetParent()->GetClipMode(), ClipMode::Path);
+    EXPECT_EQ(ValueOf(*leaves[0], &CVX_VornObject::GetBlendMode), BlendMode::Multiply);
     ExpectNear(leaves[0]->GetBounds(), shape.GetBounds());
 }
 
@@ -247,6 +249,13 @@ TEST_F(SvgExport, SelectedShapesAndTheMarks)
     EXPECT_NE(text.find("chosen"), Nowhere);
     EXPECT_EQ(text.find("other"), Nowhere);
     EXPECT_NE(text.find("<g id=\"Reg Marks\">\n<path"), Nowhere);
+
+    page.Root().RemoveAllChildren();
+    options.withRegMarks = false;
+    Add("<clipPath id='c'><rect width='9' height='9'/></clipPath><rect width='99' height='99' clip-path='url(#c)'/>");
+    LeavesOf(page.Root())[0]->SetSelected(true, false);
+    Export();
+    ExpectNear(ReadBack()->GetBounds(), {0, 0, 9, 9});
 }
 
 TEST_F(SvgExport, TilesAreCutAndMovedToTheirCorner)

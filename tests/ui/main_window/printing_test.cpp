@@ -81,6 +81,19 @@ TEST_F(Printout, AMaskMakesAPictureOfAnyPage)
     EXPECT_TRUE(Print().has_pictures);
 }
 
+TEST_F(Printout, ShowsWhatTheMatShowsAndNoCutLines)
+{
+    AddBlack(1, 1, 2, 2).SetBlendMode(BlendMode::Screen); // white on white
+    CVX_VornObject &picture = AddBlack(4, 4, 2, 2), &outline = AddBlack(6.2, 4, 1, 1);
+    outline.SetCutDrawType(CutDrawType::PrintCutCut);
+    Select({&picture, &outline, &AddBlack(5, 4, 3, 1)});
+    Run(command::SetClipPath);
+    for (const bool selection_only : {false, true}) {
+        Select({&picture});
+        ExpectInk(Print(false, false, selection_only).FindInk(), {5, 4, 6, 5});
+    }
+}
+
 TEST_F(Printout, LandscapePaperLiesAsAHorizontalMatDoes)
 {
     std::swap(printer.setup.metrics.paper.cx, printer.setup.metrics.paper.cy);
