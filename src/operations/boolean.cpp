@@ -1,6 +1,7 @@
 #include "operations/boolean.h"
 
 #include "document/effects/clipping.h"
+#include "document/objects/object_tree.h"
 #include "document/objects/undo_recorder.h"
 #include "document/project/page.h"
 #include "operations/results.h"
@@ -19,7 +20,8 @@ CVX_ClipParams ParamsFor(BoolOpFlags flags)
 // One outline for an object that may consist of many, or have none
 class Cutter {
 public:
-    explicit Cutter(CVX_VornObject& object) : members_(GetSeenPaths(object, clipped_))
+    explicit Cutter(CVX_VornObject& object, bool with_pictures = true)
+        : members_(GetSeenPaths(object, clipped_, with_pictures))
     {
         if (members_.size() != 1)
             made_ = members_.empty() ? std::make_unique<CVX_VornObjectShape>()
@@ -79,7 +81,7 @@ ObjectPtr CutIntoPieces(CVX_VornObject& cutter, CVX_VornObject& target, ClipOper
 {
     std::vector<ObjectPtr> clipped;
     const ObjectLinks targets =
-        ClipPaths(target, CollectPathBearingObjects(target), clipped); // what is hidden stays so
+        ClipPaths(target, CollectPathBearingObjects(target), clipped, false); // what is hidden stays so
     if (targets.empty())
         return nullptr;
     std::vector<ShapePtr> pieces = Cutter(cutter).Cut(targets, operation, flags, CopyLook);
@@ -106,13 +108,13 @@ void ReplaceTarget(CVX_VornObject& target, ObjectPtr result, CVX_UndoRecorder* u
 ObjectPtr CVX_VornObjectUtilsBoolOp::Union(BoolOpFlags flags)
 {
     std::vector<ObjectPtr> clipped;
-    const ObjectLinks objects = GetSeenPaths(Sources(), clipped);
+    const ObjectLinks objects = GetSeenPaths(Sources(), clipped, flags.Has(WithPictures));
     if (objects.empty()) {
         Status = Refusal::NothingToDo;
         return nullptr;
     }
     KeyObject = Sources().front();
-    const bool is_clipped = objects.size() == 1 && Sources().size() == 1 && KeyObject->GetClipMode() != ClipMode::None;
+    const bool is_clipped = objects.size() == 1 && Sources().size() == 1 && GetClip(*KeyObject);
     ShapePtr shape = is_clipped ? MakePlainShape(*objects.front()) : UnionObjectList(objects, ParamsFor(flags));
     if (!shape)
         return nullptr;
@@ -149,7 +151,7 @@ ObjectPtr CVX_VornObjectUtilsBoolOp::Exclude(BoolOpFlags flags)
     CVX_VornObject* back = nullptr;
     if (!FindPair(KeyObject, back))
         return nullptr;
-    const Cutter front(*KeyObject), behind(*back); // letters of a text may overlap
+    const Cutter front(*KeyObject, false), behind(*back, false); // letters of a text may overlap
     ShapePtr shape =
         ClipObjectPair(front.GetOutline(), behind.GetOutline(), ClipOperation::Exclusion, ParamsFor(flags));
     if (!shape)

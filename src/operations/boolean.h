@@ -11,6 +11,7 @@ enum class BoolOpFlag : uint32_t {
     PiecesInGroup = 0x10,  // Intersect and SubtractFront: not in a folder
     KeepFirstName = 0x20,  // Union
     FilledAreAreas = 0x40, // also where their outline is open
+    WithPictures = 0x80,   // Union: as large as what clips them
 };
 using enum BoolOpFlag;
 using BoolOpFlags = Flags<BoolOpFlag>;

@@ -24,9 +24,22 @@ void AddParts(const CVX_VornObject& object, CVX_VornObject& folder)
     }
 }
 
+// Out of a group that clips, what it hides would come out too.
+bool StaysWhole(const CVX_VornObject& object)
+{
+    return !object.CanBreakApart() || GetClip(object);
+}
+
+bool HasParts(const CVX_VornObject& object)
+{
+    return !StaysWhole(object) &&
+           (HasContours(object) ||
+            std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HasParts(*child); }));
+}
+
 void BreakIntoFolder(CVX_VornObject& object, CVX_VornObject& folder)
 {
-    if (!object.CanBreakApart()) {
+    if (StaysWhole(object)) {
         folder.AddChild(object.DetachFromParent());
     } else if (CVX_VornObject* text = GetTextOfGroupPath(object)) {
         BreakIntoFolder(*text, folder);
@@ -40,7 +53,7 @@ void BreakIntoFolder(CVX_VornObject& object, CVX_VornObject& folder)
 // None, and the source stays, when nothing in it can be broken.
 ObjectPtr BreakSource(CVX_VornObject& source)
 {
-    if (std::ranges::none_of(CollectPathBearingObjects(source), &CVX_VornObject::CanBreakApart))
+    if (!HasParts(source))
         return nullptr;
     auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
     source.CopyProperties(*folder, CopyLabels);
@@ -62,7 +75,7 @@ ObjectLinks CVX_VornObjectUtilsBreakApart::BreakAll()
     for (CVX_VornObject* source : Sources()) {
         CVX_VornPage* page = source->GetPage();
         CVX_VornObject* parent = source->GetParent();
-        if (!page || !parent)
+        if (!page || !parent || FindClippingGroup(*source))
             continue;
         source->CommitTopLevel(0); // or what the parts come to lie in would move them once more
         const CVX_VornObject* whole = source;

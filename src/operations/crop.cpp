@@ -1,6 +1,7 @@
 #include "operations/crop.h"
 
 #include "document/effects/clipping.h"
+#include "document/objects/object_tree.h"
 #include "geometry/units.h"
 #include "operations/dividing_line.h"
 #include "operations/grouping.h"
@@ -143,14 +144,16 @@ std::vector<ObjectPtr> MakeIntersections(CVX_VornObject& object, const std::vect
 }
 
 // A text counts as one, together with the path that it runs along.
-void CollectChopLeaves(CVX_VornObject& object, ObjectLinks& out)
+void CollectChopLeaves(CVX_VornObject& object, CollectFlags flags, ObjectLinks& out)
 {
+    if ((flags & SkipHidden && !object.IsVisible()) || (flags & SkipLocked && object.IsLocked()))
+        return;
     if (object.Children().empty() || object.GetType() == CVX_VornObjectType::Text || GetTextOfGroupPath(object)) {
         out.push_back(&object);
         return;
     }
-    for (const ObjectPtr& child : object.Children())
-        CollectChopLeaves(*child, out);
+    for (const ObjectPtr& member : GetMembers(object))
+        CollectChopLeaves(*member, flags, out);
 }
 
 ObjectPtr ChopText(const CVX_VornObject& text, const Bounds& rectangle)
@@ -200,14 +203,14 @@ std::vector<ObjectPtr> CropToEach(CVX_VornObject& object, const std::vector<Boun
     return results;
 }
 
-int CVX_VornObjectUtilsChop::ChopByRect(const Bounds& rectangle)
+int CVX_VornObjectUtilsChop::ChopByRect(const Bounds& rectangle, CollectFlags flags)
 {
     constexpr double K = InternalUnitsFactor;
     const Bounds kept =
         Bounds::Of({rectangle.left * K, rectangle.top * K}, {rectangle.right * K, rectangle.bottom * K});
     ObjectLinks pieces;
     for (CVX_VornObject* source : Sources())
-        CollectChopLeaves(*source, pieces);
+        CollectChopLeaves(*source, flags, pieces);
     const auto overlaps = [&](const CVX_VornObject* piece) { return piece->GetBounds().Overlaps(kept); };
     const auto count = static_cast<int>(std::ranges::count_if(pieces, overlaps));
     if (count == 0)

@@ -16,8 +16,8 @@ std::vector<ObjectPtr> CropToEach(CVX_VornObject& object, const std::vector<Boun
 // For the crop tool and for tiles: changes the document.
 class CVX_VornObjectUtilsChop : public CVX_VornObjectUtilsBase {
 public:
-    // Deletes what lies outside and cuts what crosses the edges; texts become groups, and pictures are
-    // clipped. In user units. Says how many
-    // objects reach into the rectangle; when none does, nothing changes.
-    int ChopByRect(const Bounds& rectangle);
+    // Deletes what lies outside and cuts what crosses the edges; texts become groups, and pictures are clipped. The
+    // flags leave hidden and locked objects as they are. In user units. Says how many objects reach into the rectangle;
+    // when none does, nothing changes.
+    int ChopByRect(const Bounds& rectangle, CollectFlags flags = 0);
 };

@@ -45,7 +45,7 @@ static void Ungroup(CVX_VornObject& object, ObjectLinks& out)
 {
     CVX_VornObject* parent = object.GetParent();
     auto* text = dynamic_cast<CVX_VornObjectGroupText*>(&object);
-    if (!parent || !object.IsContainer() || (text && text->Children().empty()) || IsMereLook(object)) {
+    if (!parent || !object.IsContainer() || (text && text->Children().empty()) || IsClip(object)) {
         out.push_back(&object);
         return;
     }
@@ -131,7 +131,7 @@ bool ReleaseClipGroups(const ObjectLinks& objects)
 {
     bool any = false;
     for (CVX_VornObject* object : objects) {
-        if (object->GetClipMode() == ClipMode::None)
+        if (!GetClip(*object))
             continue;
         if (object->name == DefaultNameOf(object->GetClipMode()))
             object->name = L"<Group>";

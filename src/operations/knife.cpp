@@ -33,7 +33,8 @@ public:
         const int before = count;
         for (CVX_VornObject* child : ChildrenOf(*container))
             CutObject(*child);
-        const bool opens = !is_text && count > before && object.GetType() == CVX_VornObjectType::Group;
+        const bool opens =
+            !is_text && count > before && object.GetType() == CVX_VornObjectType::Group && !GetClip(object);
         return opens && object.GetParent() ? TurnIntoFolder(object) : container;
     }
 
@@ -67,7 +68,7 @@ public:
 
     CVX_VornObject* CutObject(CVX_VornObject& object) override
     {
-        return IsPicture(object) ? &object : Cutting::CutObject(object);
+        return IsPicture(object) || IsClip(object) ? &object : Cutting::CutObject(object);
     }
 
 private:

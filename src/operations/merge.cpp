@@ -63,7 +63,7 @@ ObjectPtr MakeFrontPart(CVX_VornObject& front, const ObjectLinks& backs, double 
 {
     CVX_VornObjectUtilsBoolOp all_backs;
     all_backs.AddObjects(backs);
-    const ObjectPtr united = all_backs.Union(RefitCurves);
+    const ObjectPtr united = all_backs.Union(RefitCurves | WithPictures);
     if (united)
         united->order = BehindAll;
     ObjectPtr part = Combine(front, united ? *united : *backs.front(), &CVX_VornObjectUtilsBoolOp::Intersect);

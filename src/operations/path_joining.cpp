@@ -1,4 +1,5 @@
 // Open contours joined where their ends meet.
+#include "document/objects/object_tree.h"
 #include "document/project/page.h"
 #include "operations/path_conversion.h"
 #include "operations/results.h"
@@ -219,7 +220,9 @@ int JoinPathLists(const std::vector<CVX_VornPathList*>& lists)
 int CVX_VornObjectUtilsPath::JoinPaths()
 {
     ObjectLinks objects = CollectPaths(0);
-    std::erase_if(objects, [](const CVX_VornObject* object) { return object->GetGuidePath(); }); // a text needs it
+    std::erase_if(objects, [](const CVX_VornObject* object) { // texts and groups need those
+        return object->GetGuidePath() || IsClip(*object);
+    });
     std::vector<CVX_VornPathList*> lists;
     std::ranges::transform(objects, std::back_inserter(lists), [](CVX_VornObject* object) { return &object->Path(); });
     Joiner joiner(lists);

@@ -42,7 +42,7 @@ class Frame {
 public:
     explicit Frame(const CVX_VornObject& group)
     {
-        CVX_VornObject& cover = *group.Children().back();
+        CVX_VornObject& cover = *GetClip(group);
         const ObjectLinks members = GetSeenPaths(cover, clipped_);
         if (!cover.IsVisible()) // then nothing is
             made_ = std::make_unique<CVX_VornObjectShape>();
@@ -61,7 +61,9 @@ public:
         if (!outline_ || (IsRectangle() && GetBox(*outline_).Contains(GetBox(shape))))
             return nullptr;
         auto part = std::make_unique<CVX_VornObjectShape>();
-        if (const ShapePtr clipped = ClipObjectPair(*outline_, shape, way, params))
+        if (const CVX_VornObject* dots = shape.GetEffectChild(PiercePath))
+            AppendDots(dots->Path(), part->Path());
+        else if (const ShapePtr clipped = ClipObjectPair(*outline_, shape, way, params))
             AppendShownContours(*clipped, part->Path());
         return part;
     }
@@ -69,6 +71,18 @@ public:
     static constexpr CVX_ClipParams AsFilled = {.CloseFilled = true};
 
 private:
+    void AppendDots(const CVX_VornPathList& dots, CVX_VornPathList& out) const
+    {
+        for (const auto& contour : dots.Subpaths()) {
+            for (const CVX_VornPathPoint* dot : contour->Points()) {
+                if (outline_->GetEffectivePath().HitTestPoint(dot->Position(), 0))
+                    out.LineTo(dot->Position());
+            }
+            if (CVX_VornSubpath* seen = out.EndSubpath())
+                seen->pierce = true;
+        }
+    }
+
     static const Bounds& GetBox(const CVX_VornObject& object) { return object.GetEffectivePath().outlineBounds; }
 
     bool IsRectangle() const
@@ -90,36 +104,28 @@ private:
 
 class Seen {
 public:
-    Seen(ObjectLinks& out, std::vector<ObjectPtr>& made) : out_(out), made_(made) {}
+    Seen(ObjectLinks& out, std::vector<ObjectPtr>& made, bool with_pictures)
+        : out_(out), made_(made), with_pictures_(with_pictures)
+    {
+    }
 
     // Of an object that lies directly or deeper in `around`. Paths of one group stand together.
     void Append(const ObjectLinks& paths, const CVX_VornObject* around)
     {
         for (auto path = paths.begin(); path != paths.end();) {
-            const CVX_VornObject* group = FindClipping(**path, around);
+            const CVX_VornObject* group = FindClippingGroup(**path, around);
             if (!group) {
                 out_.push_back(*path++);
                 continue;
             }
             ObjectLinks inner;
-            for (; path != paths.end() && FindClipping(**path, around) == group; ++path)
+            for (; path != paths.end() && FindClippingGroup(**path, around) == group; ++path)
                 inner.push_back(*path);
             AppendClipped(*group, inner);
         }
     }
 
 private:
-    // The outermost one
-    static const CVX_VornObject* FindClipping(const CVX_VornObject& path, const CVX_VornObject* around)
-    {
-        const CVX_VornObject* found = nullptr;
-        for (const CVX_VornObject* group = path.GetParent(); group && group != around; group = group->GetParent()) {
-            if (group->GetClipMode() != ClipMode::None)
-                found = group;
-        }
-        return found;
-    }
-
     static bool IsIn(const CVX_VornObject* object, const CVX_VornObject& tree)
     {
         while (object && object != &tree)
@@ -129,7 +135,7 @@ private:
 
     void AppendClipped(const CVX_VornObject& group, ObjectLinks paths)
     {
-        const CVX_VornObject& cover = *group.Children().back();
+        const CVX_VornObject& cover = *GetClip(group);
         std::erase_if(paths, [&](const CVX_VornObject* path) {
             return path->GetType() == CVX_VornObjectType::Image || IsIn(path, cover);
         });
@@ -137,9 +143,10 @@ private:
         if (frame.HidesNothing())
             return Append(paths, &group);
         ObjectLinks seen;
-        Seen members(seen, made_);
+        Seen members(seen, made_, with_pictures_);
         members.Append(paths, &group);
-        members.AppendPictures(group);
+        if (with_pictures_)
+            members.AppendPictures(group);
         for (CVX_VornObject* path : seen) {
             ShapePtr part = frame.Clip(*path, ClipOperation::Intersection, Frame::AsFilled);
             if (!part) {
@@ -155,12 +162,10 @@ private:
     void AppendPictures(const CVX_VornObject& group)
     {
         ObjectLinks leaves;
-        for (const ObjectPtr& member : group.Children()) {
-            if (member != group.Children().back())
-                member->CollectLeaves(leaves, SkipHidden);
-        }
+        for (const ObjectPtr& member : GetMembers(group))
+            member->CollectLeaves(leaves, SkipHidden);
         for (const CVX_VornObject* leaf : leaves) {
-            if (FindClipping(*leaf, &group)) // its own paths bring that one along
+            if (FindClippingGroup(*leaf, &group)) // its own paths bring that one along
                 continue;
             if (ObjectPtr outline = MakePictureOutline(*leaf)) {
                 outline->order = leaf->order;
@@ -171,6 +176,7 @@ private:
 
     ObjectLinks& out_;
     std::vector<ObjectPtr>& made_;
+    const bool with_pictures_;
 };
 
 // Pictures, and shapes that are only printed
@@ -249,25 +255,26 @@ void RemoveHidden(const CVX_VornObject& object, ObjectLinks& members)
     });
 }
 
-ObjectLinks ClipPaths(const CVX_VornObject& object, const ObjectLinks& paths, std::vector<ObjectPtr>& made)
+ObjectLinks ClipPaths(const CVX_VornObject& object, const ObjectLinks& paths, std::vector<ObjectPtr>& made,
+                      bool with_pictures)
 {
     ObjectLinks seen;
-    Seen(seen, made).Append(paths, object.GetParent());
+    Seen(seen, made, with_pictures).Append(paths, object.GetParent());
     return seen;
 }
 
-ObjectLinks GetSeenPaths(CVX_VornObject& object, std::vector<ObjectPtr>& made)
+ObjectLinks GetSeenPaths(CVX_VornObject& object, std::vector<ObjectPtr>& made, bool with_pictures)
 {
     ObjectLinks paths = CollectPathBearingObjects(object);
     RemoveHidden(object, paths);
-    return ClipPaths(object, paths, made);
+    return ClipPaths(object, paths, made, with_pictures);
 }
 
-ObjectLinks GetSeenPaths(const ObjectLinks& objects, std::vector<ObjectPtr>& made)
+ObjectLinks GetSeenPaths(const ObjectLinks& objects, std::vector<ObjectPtr>& made, bool with_pictures)
 {
     ObjectLinks paths;
     for (CVX_VornObject* object : objects) {
-        const ObjectLinks seen = GetSeenPaths(*object, made);
+        const ObjectLinks seen = GetSeenPaths(*object, made, with_pictures);
         paths.insert(paths.end(), seen.begin(), seen.end());
     }
     return paths;

@@ -24,7 +24,7 @@ void CollectCut(CVX_VornObject& object, CVX_VornObject& bridge, ObjectLinks& out
     if (!object.IsVisible() || object.IsLocked())
         return;
     if (object.HasChildGeometry()) {
-        for (const ObjectPtr& child : object.Children())
+        for (const ObjectPtr& child : GetMembers(object))
             CollectCut(*child, bridge, out);
     } else if (object.GetType() == CVX_VornObjectType::Text) {
         for (const ObjectPtr& glyph : object.Children()) {
@@ -187,7 +187,7 @@ StrokeAreas FindStrokeAreas(const ObjectLinks& objects)
             continue;
         if (object->HasChildGeometry())
             areas.merge(FindStrokeAreas(ChildrenOf(*object)));
-        else if (object->HasStroke() && HasContours(*object) && !object->GetGuidePath())
+        else if (object->HasStroke() && HasContours(*object) && !object->GetGuidePath() && !IsClip(*object))
             areas[object] = MakeStrokeArea(*object);
     }
     return areas;

@@ -199,9 +199,7 @@ bool CVX_VornCutJobList::ReachesBeyondMat(bool selected_only) const
 {
     constexpr double slack = 0.01 * InternalUnitsFactor;
     const auto lies_outside = [&](const CVX_VornObject* object) {
-        const bool clips = object->GetClipMode() == ClipMode::Path && !object->Children().empty();
-        const Bounds& bounds = (clips ? object->Children().back().get() : object)->GetBounds(); // no more is cut
-        return (!selected_only || object->IsSelected()) && !Grown(mat_, slack).Contains(bounds);
+        return (!selected_only || object->IsSelected()) && !Grown(mat_, slack).Contains(object->GetBounds());
     };
     return std::ranges::any_of(object_set.Sources(), lies_outside);
 }

@@ -5,6 +5,7 @@
 #include "document/effects/clipping.h"
 #include "document/objects/object_containers.h"
 #include "document/objects/object_extras.h"
+#include "document/objects/object_tree.h"
 #include "document/project/page.h"
 #include "operations/clusters.h"
 #include "operations/crop.h"
@@ -131,7 +132,7 @@ void CVX_VornCutObjectSet::Prepare(const CVX_VornCutPrepareOptions& options)
     shown_.clear();
     for (CVX_VornObject* source : sources_) {
         source->ClearStandIns();
-        if (options.dash && source->GetClipMode() != ClipMode::None && source->CanBeCut())
+        if (options.dash && GetClip(*source) && source->CanBeCut())
             AppendSeenParts(*source, shown_, shown_copies_);
         else
             shown_.push_back(source);
@@ -271,7 +272,7 @@ void CVX_VornCutObjectSet::CollectVisibleObjects(ObjectLinks& out, OutputFlags f
     for (CVX_VornObject* object : prepared_) {
         if (!object->IsVisible() || (flags.Has(OutputFlag::SelectedOnly) && !HasSelected(*object)))
             continue;
-        if (object->GetClipMode() != ClipMode::None || !is_left_out(*object))
+        if (GetClip(*object) || !is_left_out(*object))
             out.push_back(object);
     }
 }

@@ -78,7 +78,7 @@ void CVX_VornObject::SetStyle(ObjectStyle style, bool rebuild)
     if (CVX_VornObject* text = StyledTextOf(*this))
         return text->SetStyle(style, rebuild);
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetStyle(style, rebuild); });
+        PassToLines(*this, [&](CVX_VornObject& child) { child.SetStyle(style, rebuild); });
         return;
     }
     if (!effects_ && style == ObjectStyle::Normal)
@@ -116,7 +116,7 @@ Agreement CVX_VornObject::GetShadowType(ShadowType& out) const
 void CVX_VornObject::SetShadowType(ShadowType type, bool rebuild)
 {
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetShadowType(type, rebuild); });
+        PassToLines(*this, [&](CVX_VornObject& child) { child.SetShadowType(type, rebuild); });
         return;
     }
     if (type == ShadowType::Keep || (!effects_ && type == ShadowType::Rounded))
@@ -138,7 +138,7 @@ Agreement CVX_VornObject::GetShadowSize(double& out) const
 bool CVX_VornObject::SetShadowSize(double size)
 {
     if (IsContainer())
-        return PassOn(*this, [&](CVX_VornObject& child) { return child.SetShadowSize(size); });
+        return PassToLines(*this, [&](CVX_VornObject& child) { return child.SetShadowSize(size); });
     if (size == shadow_size_)
         return true;
     shadow_size_ = size;
@@ -163,7 +163,7 @@ Agreement CVX_VornObject::GetShadowParam(double& out) const
 bool CVX_VornObject::SetShadowParam(double miter)
 {
     if (IsContainer())
-        return PassOn(*this, [&](CVX_VornObject& child) { return child.SetShadowParam(miter); });
+        return PassToLines(*this, [&](CVX_VornObject& child) { return child.SetShadowParam(miter); });
     if (!(miter >= 0))
         return false;
     NeedEffects().shadow_miter = miter;
@@ -295,7 +295,7 @@ void CVX_VornObject::ApplyShadowToPath()
 void CVX_VornObject::SetDashStyle(CVX_VornLineStyle* style, bool build)
 {
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetDashStyle(style, build); });
+        PassToLines(*this, [&](CVX_VornObject& child) { child.SetDashStyle(style, build); });
         return;
     }
     if (style != GetDashStyle()) {
@@ -382,7 +382,8 @@ static bool HasOwnOutline(const CVX_VornObject& object)
 bool CVX_VornObject::SetRhinestoneSettings(const CVX_RhinestoneSettings* settings, bool build)
 {
     if (IsContainer())
-        return PassOn(*this, [&](CVX_VornObject& child) { return child.SetRhinestoneSettings(settings, build); });
+        return PassToMembers(*this,
+                             [&](CVX_VornObject& child) { return child.SetRhinestoneSettings(settings, build); });
     if (!settings) {
         RemoveEffects(RemoveRhinestones);
         return true;
@@ -420,7 +421,7 @@ bool CVX_VornObject::ReplaceEffect(const Settings* settings, RemoveEffectFlags f
 bool CVX_VornObject::SetLatticeSettings(const CVX_LatticeSettings* settings, bool build)
 {
     if (IsContainer())
-        return PassOn(*this, [&](CVX_VornObject& child) { return child.SetLatticeSettings(settings, build); });
+        return PassToMembers(*this, [&](CVX_VornObject& child) { return child.SetLatticeSettings(settings, build); });
     return ReplaceEffect(settings, RemoveLattice, &ObjectEffects::lattice_settings,
                          build ? &CVX_VornObject::BuildLattice : nullptr);
 }
@@ -428,7 +429,7 @@ bool CVX_VornObject::SetLatticeSettings(const CVX_LatticeSettings* settings, boo
 bool CVX_VornObject::SetLineFillSettings(const CVX_LineFillSettings* settings, bool build)
 {
     if (IsContainer())
-        return PassOn(*this, [&](CVX_VornObject& child) { return child.SetLineFillSettings(settings, build); });
+        return PassToMembers(*this, [&](CVX_VornObject& child) { return child.SetLineFillSettings(settings, build); });
     const bool had_lines = GetEffectChild(LineFillPath);
     const bool done = ReplaceEffect(settings, RemoveLineFill, &ObjectEffects::line_fill_settings,
                                     build ? &CVX_VornObject::BuildLineFill : nullptr);
@@ -451,7 +452,7 @@ void CVX_VornObject::DrawWhatWasFilled()
 bool CVX_VornObject::SetPierceSettings(const double* spacing, bool build)
 {
     if (IsContainer())
-        return PassOn(*this, [&](CVX_VornObject& child) { return child.SetPierceSettings(spacing, build); });
+        return PassToMembers(*this, [&](CVX_VornObject& child) { return child.SetPierceSettings(spacing, build); });
     return ReplaceEffect(spacing, RemovePierce, &ObjectEffects::pierce_spacing,
                          build ? &CVX_VornObject::BuildPierce : nullptr);
 }

@@ -128,7 +128,7 @@ ObjectLinks GetReplaceable(const ObjectLinks& objects)
             HoldsAny(*object, [](const auto& each) { return each.GetType() == CVX_VornObjectType::Image; });
         if (!holds_picture && !HoldsAny(*object, [](const auto& each) { return !each.IsVisible(); })) {
             found.push_back(object);
-        } else if (!holds_picture || object->GetClipMode() == ClipMode::None) {
+        } else if (!holds_picture || !GetClip(*object)) {
             ObjectLinks members = ChildrenOf(*object);
             members.resize(GetMembers(*object).size());
             std::ranges::copy(GetReplaceable(members), std::back_inserter(found));

@@ -266,6 +266,8 @@ bool CVX_VornObject::RemoveChild(const CVX_VornObject* child, int* out_index)
 {
     if (!child)
         return false;
+    if (child == GetClip(*this)) // or the next one would clip the others
+        SetClipMode(ClipMode::None);
     if (const ObjectPtr removed = Unlink(child, out_index))
         EndTextOnPath(*this, *removed);
     MarkBoundsStale();
@@ -277,6 +279,8 @@ ObjectPtr CVX_VornObject::DetachChild(const CVX_VornObject* child, int* out_inde
 {
     if (!child)
         return nullptr;
+    if (child == GetClip(*this))
+        SetClipMode(ClipMode::None);
     ObjectPtr detached = Unlink(child, out_index);
     if (detached) {
         EndTextOnPath(*this, *detached);
@@ -307,9 +311,12 @@ ObjectPtr CVX_VornObject::DetachFromParent()
 ObjectPtr CVX_VornObject::ReplaceChild(const CVX_VornObject* old_child, ObjectPtr&& new_child)
 {
     const int index = IndexOfChild(old_child);
+    const ClipMode mode = clip_mode_; // what takes the clip's place clips too
     if (index < 0 || !InsertChild(std::move(new_child), index))
         return nullptr;
-    return DetachChild(old_child);
+    ObjectPtr replaced = DetachChild(old_child);
+    SetClipMode(mode);
+    return replaced;
 }
 
 void CVX_VornObject::RemoveAllChildren()

@@ -55,10 +55,8 @@ void CVX_VornObject::ComputeBounds() const
         return;
     bounds_stale_ = false;
     bounds_ = hull_bounds_ = {};
-    const CVX_VornObject* cover = clip_mode_ == ClipMode::None || children_.empty() ? nullptr : children_.back().get();
-    for (const ObjectPtr& child : children_) {
-        if (child.get() == cover)
-            break;
+    const CVX_VornObject* cover = GetClip(*this);
+    for (const ObjectPtr& child : GetMembers(*this)) {
         const Bounds& hull = child->GetHullBounds();
         if (IsZero(hull))
             continue;

@@ -7,31 +7,49 @@
 #include "document/style/pen.h"
 
 #include <functional>
+#include <ranges>
+
+template<class Objects, class Call>
+bool PassTo(Objects&& objects, Call call)
+{
+    bool all = true;
+    for (const ObjectPtr& object : objects) {
+        if constexpr (std::is_void_v<std::invoke_result_t<Call, CVX_VornObject&>>)
+            std::invoke(call, *object);
+        else
+            all = std::invoke(call, *object) && all;
+    }
+    return all;
+}
 
 // Gives the call to every child. False when one of them answers false.
 template<class Call>
 bool PassOn(const CVX_VornObject& container, Call call)
 {
-    bool all = true;
-    for (const ObjectPtr& child : container.Children()) {
-        if constexpr (std::is_void_v<std::invoke_result_t<Call, CVX_VornObject&>>)
-            std::invoke(call, *child);
-        else
-            all = std::invoke(call, *child) && all;
-    }
-    return all;
+    return PassTo(container.Children(), call);
 }
 
-// Of what a group is given, mere looks take nothing.
+inline constexpr auto WithoutMereLooks = std::views::filter([](const ObjectPtr& child) { return !IsMereLook(*child); });
+
+// The look that a group is given. Neither what clips it nor mere looks take any of it.
 template<class Call>
 bool PassToMembers(const CVX_VornObject& container, Call call)
 {
-    return IsMereLook(container) || PassOn(container, [&](CVX_VornObject& child) {
-               if constexpr (std::is_void_v<std::invoke_result_t<Call, CVX_VornObject&>>)
-                   return IsMereLook(child) || (std::invoke(call, child), true);
-               else
-                   return IsMereLook(child) || std::invoke(call, child);
-           });
+    return IsMereLook(container) || PassTo(GetMembers(container) | WithoutMereLooks, call);
+}
+
+// The form of its lines. That of a line of many colors is what masks them.
+template<class Call>
+bool PassToLines(const CVX_VornObject& container, Call call)
+{
+    return container.look_part == LookPart::ColoredLine ? PassOn(container, call) : PassTo(GetMembers(container), call);
+}
+
+// How it is cut. Of a picture that is what clips it.
+template<class Call>
+bool PassToCut(const CVX_VornObject& container, Call call)
+{
+    return IsMereLook(container) || PassTo(container.Children() | WithoutMereLooks, call);
 }
 
 // Gives the call to the generated children that are asked for, by their flags for GetEffectPathList.
@@ -91,5 +109,5 @@ Agreement CommonValue(const Objects& objects, Agreement (CVX_VornObject::*getter
 template<class Value>
 Agreement CommonValue(const CVX_VornObject& container, Agreement (CVX_VornObject::*getter)(Value&) const, Value& out)
 {
-    return CommonValue(container.Children(), getter, out);
+    return CommonValue(GetMembers(container), getter, out);
 }

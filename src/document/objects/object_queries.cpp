@@ -147,7 +147,7 @@ bool CVX_VornObject::HasEditableNodes() const
 
 void CVX_VornObject::Collect(ObjectLinks& out, bool (CVX_VornObject::*question)() const)
 {
-    if (IsContainer() && clip_mode_ == ClipMode::None) {
+    if (IsContainer() && !GetClip(*this)) {
         if (!visible_)
             return;
         for (const ObjectPtr& child : children_)

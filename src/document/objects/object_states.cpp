@@ -24,7 +24,7 @@ void Store(Value& held, Value value)
 Agreement CVX_VornObject::GetCutDrawType(CutDrawType& out) const
 {
     if (IsContainer())
-        return CommonValue(*this, &CVX_VornObject::GetCutDrawType, out);
+        return CommonValue(children_, &CVX_VornObject::GetCutDrawType, out);
     out = cutdraw_type_;
     return Agreement::Same;
 }
@@ -34,7 +34,7 @@ void CVX_VornObject::SetCutDrawType(CutDrawType type)
     if (type == CutDrawType::Keep)
         return;
     if (IsContainer()) {
-        PassToMembers(*this, [&](CVX_VornObject& child) { child.SetCutDrawType(type); });
+        PassToCut(*this, [&](CVX_VornObject& child) { child.SetCutDrawType(type); });
         return;
     }
     Store(cutdraw_type_, type);
@@ -44,7 +44,7 @@ void CVX_VornObject::SetCutDrawType(CutDrawType type)
 void CVX_VornObject::SetCutIfDraw()
 {
     if (IsContainer())
-        PassToMembers(*this, &CVX_VornObject::SetCutIfDraw);
+        PassToCut(*this, &CVX_VornObject::SetCutIfDraw);
     else if (cutdraw_type_ == CutDrawType::Draw)
         SetCutDrawType(CutDrawType::Cut);
 }
@@ -57,7 +57,7 @@ void CVX_VornObject::SetDrawIfNotDraw()
 Agreement CVX_VornObject::GetTool(int32_t& out) const
 {
     if (IsContainer())
-        return CommonValue(*this, &CVX_VornObject::GetTool, out);
+        return CommonValue(children_, &CVX_VornObject::GetTool, out);
     out = tool_;
     return Agreement::Same;
 }
@@ -65,7 +65,7 @@ Agreement CVX_VornObject::GetTool(int32_t& out) const
 void CVX_VornObject::SetTool(int32_t tool)
 {
     if (IsContainer())
-        PassToMembers(*this, [&](CVX_VornObject& child) { child.SetTool(tool); });
+        PassToCut(*this, [&](CVX_VornObject& child) { child.SetTool(tool); });
     else
         Store(tool_, std::max(tool, 0));
 }
@@ -73,7 +73,7 @@ void CVX_VornObject::SetTool(int32_t tool)
 Agreement CVX_VornObject::IsWeld(bool& out) const
 {
     if (IsContainer())
-        return CommonValue(*this, &CVX_VornObject::IsWeld, out);
+        return CommonValue(children_, &CVX_VornObject::IsWeld, out);
     out = weld_;
     return Agreement::Same;
 }
@@ -81,7 +81,7 @@ Agreement CVX_VornObject::IsWeld(bool& out) const
 void CVX_VornObject::SetWeld(bool weld)
 {
     if (IsContainer())
-        PassToMembers(*this, [&](CVX_VornObject& child) { child.SetWeld(weld); });
+        PassToCut(*this, [&](CVX_VornObject& child) { child.SetWeld(weld); });
     else
         Store(weld_, weld);
 }
@@ -117,7 +117,7 @@ Agreement CVX_VornObject::GetCutMaterialPreset(CVX_VornCutMaterialPreset& out) c
 
 bool CVX_VornObject::SetCutMaterialPreset(const CVX_VornCutMaterialPreset* preset)
 {
-    PassToMembers(*this, [&](CVX_VornObject& child) { return child.SetCutMaterialPreset(preset); });
+    PassToCut(*this, [&](CVX_VornObject& child) { return child.SetCutMaterialPreset(preset); });
     if (HasNoMatrix())
         return true;
     if (!preset) {
@@ -143,7 +143,7 @@ bool CVX_VornObject::SetCutMaterialPreset(const CVX_VornCutMaterialPreset* prese
 void CVX_VornObject::UpdateCutMaterialPreset(const CVX_VornCutMaterialPreset& old_preset,
                                              const CVX_VornCutMaterialPreset& preset)
 {
-    PassToMembers(*this, [&](CVX_VornObject& child) { child.UpdateCutMaterialPreset(old_preset, preset); });
+    PassToCut(*this, [&](CVX_VornObject& child) { child.UpdateCutMaterialPreset(old_preset, preset); });
     if (extras_ && extras_->cut_preset && extras_->cut_preset->IsSame(old_preset))
         extras_->cut_preset->CopyFrom(preset);
 }

@@ -164,7 +164,7 @@ Agreement CVX_VornObject::GetPatternFill(const CVX_VornPatternFill*& out) const
         const auto lacks_one = [](const ObjectPtr& child) {
             return !child->IsContainer() && !child->GetPatternObject();
         };
-        return out && std::ranges::any_of(children_, lacks_one) ? Agreement::Differ : agreement;
+        return out && std::ranges::any_of(GetMembers(*this), lacks_one) ? Agreement::Differ : agreement;
     }
     const CVX_VornObjectPattern* pattern = GetPatternObject();
     out = pattern ? &pattern->fill : nullptr;
@@ -287,7 +287,7 @@ Agreement CVX_VornObject::GetStrokeOpacity(double& out) const
 bool CVX_VornObject::SetStrokeOpacity(double opacity)
 {
     if (IsContainer())
-        return PassOn(*this, [&](CVX_VornObject& child) { return child.SetStrokeOpacity(opacity); });
+        return PassToLines(*this, [&](CVX_VornObject& child) { return child.SetStrokeOpacity(opacity); });
     const double stored = std::max(opacity, 0.0);
     if (stored != stroke_alpha_) {
         stroke_alpha_ = stored;
@@ -337,7 +337,7 @@ Agreement CVX_VornObject::GetStrokeWidth(double& out) const
 bool CVX_VornObject::SetStrokeWidth(double width)
 {
     if (IsContainer())
-        return PassOn(*this, [&](CVX_VornObject& child) { return child.SetStrokeWidth(width); });
+        return PassToLines(*this, [&](CVX_VornObject& child) { return child.SetStrokeWidth(width); });
     if (!(width > 0))
         return false;
     if (width == stroke_width_)
@@ -368,7 +368,7 @@ Agreement CVX_VornObject::GetStrokeCap(StrokeCap& out) const
 void CVX_VornObject::SetStrokeCap(StrokeCap cap)
 {
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetStrokeCap(cap); });
+        PassToLines(*this, [&](CVX_VornObject& child) { child.SetStrokeCap(cap); });
     } else if (cap != stroke_cap_) {
         stroke_cap_ = cap;
         MarkModified();
@@ -386,7 +386,7 @@ Agreement CVX_VornObject::GetStrokeJoin(StrokeJoin& out) const
 void CVX_VornObject::SetStrokeJoin(StrokeJoin join)
 {
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetStrokeJoin(join); });
+        PassToLines(*this, [&](CVX_VornObject& child) { child.SetStrokeJoin(join); });
     } else if (join != stroke_join_) {
         stroke_join_ = join;
         MarkModified();
@@ -404,7 +404,7 @@ Agreement CVX_VornObject::GetMiterLimit(double& out) const
 bool CVX_VornObject::SetMiterLimit(double limit)
 {
     if (IsContainer())
-        return PassOn(*this, [&](CVX_VornObject& child) { return child.SetMiterLimit(limit); });
+        return PassToLines(*this, [&](CVX_VornObject& child) { return child.SetMiterLimit(limit); });
     if (!(limit >= 0))
         return false;
     if (limit != (extras_ ? extras_->miter_limit : DefaultMiterLimit)) {
@@ -418,9 +418,10 @@ CVX_VornLineStyle* CVX_VornObject::GetDashStyle() const
 {
     if (!IsContainer())
         return extras_ ? extras_->dash_style : nullptr;
-    CVX_VornLineStyle* common = children_.empty() ? nullptr : children_.front()->GetDashStyle();
-    const auto has_it = [common](const ObjectPtr& child) { return child->GetDashStyle() == common; };
-    return std::ranges::all_of(children_, has_it) ? common : nullptr;
+    const std::span<const ObjectPtr> members = GetMembers(*this);
+    CVX_VornLineStyle* common = members.empty() ? nullptr : members.front()->GetDashStyle();
+    const auto has_it = [common](const ObjectPtr& member) { return member->GetDashStyle() == common; };
+    return std::ranges::all_of(members, has_it) ? common : nullptr;
 }
 
 // The layer's color

@@ -32,6 +32,21 @@ std::span<const ObjectPtr> GetMembers(const CVX_VornObject& container)
     return std::span(container.Children()).first(container.Children().size() - (GetClip(container) ? 1 : 0));
 }
 
+bool IsClip(const CVX_VornObject& object)
+{
+    return object.GetParent() && GetClip(*object.GetParent()) == &object;
+}
+
+CVX_VornObject* FindClippingGroup(const CVX_VornObject& object, const CVX_VornObject* within)
+{
+    CVX_VornObject* found = nullptr;
+    for (CVX_VornObject* group = object.GetParent(); group && group != within; group = group->GetParent()) {
+        if (GetClip(*group))
+            found = group;
+    }
+    return found;
+}
+
 CVX_VornObject* GetTopLevelObject(CVX_VornObject* object)
 {
     while (object->GetParent() && object->GetParent()->GetType() != CVX_VornObjectType::Root)
@@ -132,12 +147,11 @@ static void Fade(CVX_VornObject& object, double opacity)
 
 void GiveOpacityToMembers(CVX_VornObject& group)
 {
-    const CVX_VornObject* mask = group.GetClipMode() == ClipMode::Mask ? group.Children().back().get() : nullptr;
+    const CVX_VornObject* mask = GetClip(group);
     if (!mask || mask->look_part != LookPart::OpacityMask)
         return;
     const double opacity = ValueOf(*mask, &CVX_VornObject::GetFillOpacity);
     group.RemoveChild(mask);
-    group.SetClipMode(ClipMode::None);
     for (const ObjectPtr& child : group.Children())
         Fade(*child, opacity);
 }

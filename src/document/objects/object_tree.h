@@ -11,6 +11,9 @@ ObjectLinks ChildrenOf(const CVX_VornObject& object);               // for walks
 // What clips or masks the others of a group, and is none of them: its last child. Null: nothing does.
 CVX_VornObject* GetClip(const CVX_VornObject& group);
 std::span<const ObjectPtr> GetMembers(const CVX_VornObject& container); // its children without that one
+bool IsClip(const CVX_VornObject& object);                              // of the group that it lies in
+// The outermost group around the object that has one, below `within` if that is given. Null: none has.
+CVX_VornObject* FindClippingGroup(const CVX_VornObject& object, const CVX_VornObject* within = nullptr);
 
 // The object itself, or what it lies in directly below the root.
 CVX_VornObject* GetTopLevelObject(CVX_VornObject* object);

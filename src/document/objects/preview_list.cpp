@@ -3,6 +3,7 @@
 #include "document/effects/object_utils.h"
 #include "document/objects/drawing.h"
 #include "document/objects/object_extras.h"
+#include "document/objects/object_tree.h"
 #include "document/project/tile_settings.h"
 #include "imaging/graphics_context.h"
 
@@ -35,7 +36,7 @@ void CollectLeafObjectsOf(ObjectLinks& out, CVX_VornObject& object, bool include
     if (!object.IsVisible() && !include_hidden)
         return;
     const bool opens = object.HasChildGeometry() || object.GetType() == CVX_VornObjectType::Root;
-    if (!opens || object.GetClipMode() != ClipMode::None) {
+    if (!opens || GetClip(object)) {
         out.push_back(&object);
         return;
     }

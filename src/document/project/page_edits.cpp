@@ -49,7 +49,7 @@ bool CVX_VornPage::DuplicateObject(CVX_VornObject* object, CVX_UndoRecorder* und
         return false;
     ObjectPtr copy = object->Clone();
     CVX_VornObject& added = *copy;
-    if (!parent->AddChild(std::move(copy)))
+    if (!parent->InsertChild(std::move(copy), static_cast<int>(GetMembers(*parent).size())))
         return false;
     added.RebuildEffects();
     if (undo)
@@ -59,8 +59,9 @@ bool CVX_VornPage::DuplicateObject(CVX_VornObject* object, CVX_UndoRecorder* und
 
 static bool TakesGroups(const CVX_VornObject& parent)
 {
+    const CVX_VornObject* clip = GetClip(parent);
     return parent.GetType() == CVX_VornObjectType::Folder ||
-           (parent.GetType() == CVX_VornObjectType::Group && parent.GetClipMode() == ClipMode::None);
+           (parent.GetType() == CVX_VornObjectType::Group && !(clip && clip->IsSelected()));
 }
 
 // The group comes to lie where its front-most member lay, and its members as they did: the page looks the same.
@@ -118,6 +119,10 @@ bool CVX_VornPage::DeleteObject(CVX_VornObject* object, CVX_VornFontLibrary* fon
         text->SetCaret(text->IndexOfChild(object));
         text->DeleteAtCaret(CVX_VornObjectGroupText::Delete::After, undo); // the other letters close up
     } else if (undo) {
+        if (IsClip(*object)) {
+            undo->AppearanceChanges(*parent);
+            parent->SetClipMode(ClipMode::None);
+        }
         undo->DeleteObject(*object);
     } else {
         parent->RemoveChild(object);
@@ -225,7 +230,8 @@ bool CVX_VornPage::MoveObjects(CVX_VornObject* target, const CVX_VornObject* anc
         return false;
     ObjectLinks moved;
     for (CVX_VornObject* object : selection.Objects()) {
-        if (object != target && !object->ContainsObjectBelow(target))
+        if (object != target && !object->ContainsObjectBelow(target) &&
+            object != GetClip(*target)) // that one stays last
             moved.push_back(object);
     }
     // What comes into a turned group would turn with it.
@@ -242,6 +248,7 @@ bool CVX_VornPage::MoveObjects(CVX_VornObject* target, const CVX_VornObject* anc
         left.insert(object->GetParent());
         detached.push_back(object->GetParent() == target ? target->TakeChild(object) : object->DetachFromParent());
     }
+    index = std::min(index, static_cast<int>(GetMembers(*target).size()));
     for (ObjectPtr& object : detached)
         target->InsertChild(std::move(object), index++);
     for (CVX_VornObject* above = target; above; above = above->GetParent()) {
@@ -271,7 +278,8 @@ static bool Touches(const CVX_VornObject& object, const ContourProbe& contour)
     if (!object.GetBounds().Overlaps(contour.GetBox()))
         return false;
     if (!object.Children().empty())
-        return std::ranges::any_of(object.Children(), [&](const ObjectPtr& child) { return Touches(*child, contour); });
+        return std::ranges::any_of(GetMembers(object),
+                                   [&](const ObjectPtr& child) { return Touches(*child, contour); });
     return std::ranges::any_of(object.GetOutlinePath().Subpaths(), [&](const auto& own) {
         return own->nestingRole != NestingRole::Inner && contour.Meets(*own);
     });
@@ -284,7 +292,7 @@ static void CollectTouched(CVX_VornObject& object, const ContourProbe& contour, 
         return;
     if (!object.HasChildGeometry())
         out.push_back(&object);
-    for (const ObjectPtr& child : object.Children()) {
+    for (const ObjectPtr& child : GetMembers(object)) {
         if (object.HasChildGeometry())
             CollectTouched(*child, contour, out);
     }

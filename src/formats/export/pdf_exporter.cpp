@@ -1,6 +1,7 @@
 #include "formats/export/pdf_exporter.h"
 
 #include "cutting/marks/marks_layout.h"
+#include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"
 #include "document/pictures/pattern_fill.h"
 #include "document/project/page.h"
@@ -124,21 +125,18 @@ private:
 
     std::string WriteChildren(const CVX_VornObject& group)
     {
-        const std::vector<ObjectPtr>& children = group.Children();
-        const bool is_covered = group.GetClipMode() != ClipMode::None;
         std::string content;
-        for (size_t i = 0; i + is_covered < children.size(); ++i)
-            content += WriteObject(*children[i]);
-        if (!is_covered || content.empty())
+        for (const ObjectPtr& member : GetMembers(group))
+            content += WriteObject(*member);
+        CVX_VornObject* cover = GetClip(group);
+        if (!cover || content.empty())
             return content;
-
-        CVX_VornObject& cover = *children.back();
-        if (group.GetClipMode() == ClipMode::Path || IsSolidWhite(cover)) {
-            const std::string outline = WriteOutlines(cover);
-            return outline.empty() ? "" : "q\n" + outline + (IsWinding(cover) ? "W n\n" : "W* n\n") + content + "Q\n";
+        if (group.GetClipMode() == ClipMode::Path || IsSolidWhite(*cover)) {
+            const std::string outline = WriteOutlines(*cover);
+            return outline.empty() ? "" : "q\n" + outline + (IsWinding(*cover) ? "W n\n" : "W* n\n") + content + "Q\n";
         }
         const bool selected_only = std::exchange(selected_only_, false);
-        const std::string mask = WriteObject(cover);
+        const std::string mask = WriteObject(*cover);
         selected_only_ = selected_only;
         return WriteMasked(content, mask);
     }

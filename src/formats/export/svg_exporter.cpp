@@ -110,7 +110,7 @@ private:
 
     void WriteChildren(const CVX_VornObject& object, SvgContainer* parent, Groups groups)
     {
-        if (groups == Groups::Kept && object.GetClipMode() != ClipMode::None && !options_.compatible)
+        if (groups == Groups::Kept && GetClip(object) && !options_.compatible)
             return WriteClipGroup(object, parent);
         auto group = groups == Groups::Kept ? std::make_unique<CVX_SvgGroup>() : nullptr;
         for (const ObjectPtr& child : object.Children()) {
@@ -132,12 +132,11 @@ private:
             inner->SetClipPath(*(cover = std::make_unique<CVX_SvgClipPath>()));
         else
             inner->SetMask(*(cover = std::make_unique<CVX_SvgMask>()));
-        const std::vector<ObjectPtr>& children = object.Children();
         const bool selected_only = std::exchange(selected_only_, false);
-        WriteObject(*children.back(), cover.get(), clips ? Groups::Flattened : Groups::Kept);
+        WriteObject(*GetClip(object), cover.get(), clips ? Groups::Flattened : Groups::Kept);
         selected_only_ = selected_only;
-        for (size_t i = 0; i + 1 < children.size(); ++i)
-            WriteObject(*children[i], inner.get(), Groups::Kept);
+        for (const ObjectPtr& member : GetMembers(object))
+            WriteObject(*member, inner.get(), Groups::Kept);
 
         auto definitions = std::make_unique<CVX_SvgDefs>();
         definitions->AddChild(std::move(cover));

@@ -163,8 +163,8 @@ ObjectPtr MakeMaskedLine(CVX_VornObject& shape, const Bounds& box, double opacit
     const double reach = ValueOf(shape, &CVX_VornObject::GetStrokeWidth); // corners of 60°
     auto group = std::make_unique<CVX_VornObjectGroup>();
     SetLookPart(*group, LookPart::ColoredLine);
-    group->AddChild(
-        MakeWhiteArea(LookPart::MaskArea, {box.left - reach, box.top - reach, box.right + reach, box.bottom + reach}, opacity));
+    group->AddChild(MakeWhiteArea(LookPart::MaskArea,
+                                  {box.left - reach, box.top - reach, box.right + reach, box.bottom + reach}, opacity));
     group->AddChild(std::move(line));
     group->SetClipMode(ClipMode::Mask);
     group->SetVisible(shape.IsVisible());
@@ -198,9 +198,8 @@ void CollectInk(CVX_VornObject& object, const CVX_Matrix3x3& outer,
         return;
     }
     const CVX_Matrix3x3 matrix = CVX_Matrix3x3::Product(object.GetMatrix(), outer);
-    const size_t cover = object.GetClipMode() == ClipMode::None ? 0 : 1;
-    for (size_t i = 0; i + cover < object.Children().size(); ++i)
-        CollectInk(*object.Children()[i], matrix, out, share_of_width);
+    for (const ObjectPtr& member : GetMembers(object))
+        CollectInk(*member, matrix, out, share_of_width);
     if (object.IsContainer())
         return;
     std::optional<Bounds> box;
@@ -232,7 +231,7 @@ void FadeGroup(CVX_VornObject& group, double opacity)
     std::vector<std::pair<CVX_VornObject*, Bounds>> ink;
     for (const ObjectPtr& child : group.Children())
         CollectInk(*child, {}, ink);
-    const bool can_mask = group.GetType() == CVX_VornObjectType::Group && group.GetClipMode() == ClipMode::None;
+    const bool can_mask = group.GetType() == CVX_VornObjectType::Group && !GetClip(group);
     if (can_mask && opacity > 0 && AnyOverlap(ink)) {
         Bounds area = ink.front().second;
         for (const auto& [part, box] : ink)

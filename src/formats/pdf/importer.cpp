@@ -1,5 +1,6 @@
 #include "formats/pdf/importer.h"
 
+#include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"
 #include "formats/pdf/object_builder.h"
 #include "imaging/graphics_context.h"
@@ -55,25 +56,18 @@ void TidyTopLevel(CVX_VornObject& result)
     const Bounds whole = GetAllBounds(result);
     for (size_t i = result.Children().size(); i-- > 0;) {
         CVX_VornObject& child = *result.Children()[i];
-        if (child.GetClipMode() == ClipMode::Path && child.Children().size() >= 2 &&
-            Covers(*child.Children().back(), whole)) {
-            child.SetClipMode(ClipMode::None);
-            child.RemoveChild(child.Children().back().get());
+        if (child.GetClipMode() == ClipMode::Path && child.Children().size() >= 2 && Covers(*GetClip(child), whole)) {
+            child.RemoveChild(GetClip(child));
         }
-        const size_t covers = child.GetClipMode() != ClipMode::None;
-        if (child.GetType() == CVX_VornObjectType::Group && child.Children().size() <= covers)
+        if (child.GetType() == CVX_VornObjectType::Group && GetMembers(child).empty())
             result.RemoveChild(&child);
     }
 }
 
 bool ShowsAnything(const CVX_VornObject& object)
 {
-    const size_t clip_paths = object.GetClipMode() != ClipMode::None;
-    for (size_t i = 0; i + clip_paths < object.Children().size(); ++i) {
-        if (ShowsAnything(*object.Children()[i]))
-            return true;
-    }
-    return !object.IsContainer();
+    return !object.IsContainer() ||
+           std::ranges::any_of(GetMembers(object), [](const ObjectPtr& member) { return ShowsAnything(*member); });
 }
 
 // On white, and as large on the page as the drawing

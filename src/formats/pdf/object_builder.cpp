@@ -1,5 +1,6 @@
 #include "formats/pdf/object_builder.h"
 
+#include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
@@ -35,10 +36,9 @@ uint32_t Pack(const RgbColor& color)
     return byte(color.red) | byte(color.green) << 8 | byte(color.blue) << 16;
 }
 
-// Its children but for the clip path or mask
 int CountDrawn(const CVX_VornObject& group)
 {
-    return static_cast<int>(group.Children().size()) - (group.GetClipMode() != ClipMode::None);
+    return static_cast<int>(GetMembers(group).size());
 }
 
 } // namespace
@@ -120,7 +120,7 @@ void PdfObjectBuilder::ClipForm()
     constexpr double slack = 1; // boxes are written in whole points
     const Bounds seen = Grown(box->GetBounds(), slack);
     const auto is_inside = [&](const ObjectPtr& object) { return seen.Contains(object->GetBounds()); };
-    const auto drawn = std::span(state.group->Children()).first(CountDrawn(*state.group)).subspan(state.form_start);
+    const auto drawn = GetMembers(*state.group).subspan(state.form_start);
     if (std::ranges::all_of(drawn, is_inside))
         return;
     std::vector<ObjectPtr> taken; // the uppermost first
@@ -175,10 +175,8 @@ void PdfObjectBuilder::OnSoftMaskPainted()
     CVX_VornObject* mask = State().group;
     State() = std::move(covered_.back());
     covered_.pop_back();
-    if (CVX_VornObject* masked = State().masked; masked && mask->IsEmpty()) {
-        masked->SetClipMode(ClipMode::None);
+    if (CVX_VornObject* masked = State().masked; masked && mask->IsEmpty())
         masked->RemoveChild(mask);
-    }
 }
 
 // The clips that were set under the mask go on without it.

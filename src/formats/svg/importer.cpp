@@ -1,7 +1,10 @@
 #include "formats/svg/importer.h"
 
+#include "document/objects/object_tree.h"
 #include "formats/svg/object_builder.h"
 #include "foundation/settings/preferences.h"
+
+#include <ranges>
 
 namespace {
 
@@ -29,13 +32,11 @@ bool RemoveWhatIsOutOfReach(CVX_VornObject& object)
 {
     if (!object.IsContainer())
         return IsInReach(object);
-    const size_t cover = object.GetClipMode() == ClipMode::None ? 0 : 1; // the last child keeps its role
-    for (size_t i = object.Children().size(); i-- > 0;) {
-        CVX_VornObject* child = object.Children()[i].get();
-        if (!RemoveWhatIsOutOfReach(*child) && i + cover < object.Children().size())
+    for (CVX_VornObject* child : ChildrenOf(object) | std::views::reverse) {
+        if (!RemoveWhatIsOutOfReach(*child) && !IsClip(*child))
             object.RemoveChild(child);
     }
-    return object.Children().size() > cover;
+    return !GetMembers(object).empty();
 }
 
 // The last one; the marks are taken off all.

@@ -33,7 +33,7 @@ bool HidesNothing(const CVX_VornObject& cover, const CVX_VornObject& covered, st
 {
     CVX_Matrix3x3 matrix = cover.GetMatrix();
     const CVX_VornObject* shape = &cover;
-    while (shape->IsContainer() && shape->Children().size() == 1 && shape->GetClipMode() == ClipMode::None) {
+    while (shape->IsContainer() && shape->Children().size() == 1 && !GetClip(*shape)) {
         shape = shape->GetChild(0);
         matrix = CVX_Matrix3x3::Product(shape->GetMatrix(), matrix);
     }

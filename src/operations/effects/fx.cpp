@@ -1,5 +1,6 @@
 #include "operations/effects/fx.h"
 
+#include "document/objects/object_tree.h"
 #include "document/project/page.h"
 #include "document/style/gradient.h"
 #include "operations/results.h"
@@ -180,6 +181,20 @@ bool CVX_VornFx::CommitAsGroup(const wchar_t* name, ObjectPtr addition)
     CVX_VornPage* page = HasResults() ? captures_.front().source->GetPage() : nullptr;
     if (!page)
         return captures_.empty();
+    if (std::ranges::any_of(captures_, [](const Capture& capture) { return FindClippingGroup(*capture.source); })) {
+        // Each in its place, or what is hidden would come out. It doesn't count for where the middle is either.
+        CVX_VornObjectShape frame, moved;
+        frame.Path().AddRectangle(box_);
+        TranslatePathList(frame.Path(), applied_, moved.Path());
+        const CVX_Matrix3x3 back = Translation(box_.Center() - moved.GetBounds().Center());
+        FinishResults();
+        for (const Capture& capture : captures_)
+            capture.result->TransformGeometry(back, StoreMatrix);
+        if (addition)
+            addition->TransformGeometry(back, StoreMatrix);
+        page->Root().AddChild(std::move(addition));
+        return CVX_VornFx::CommitToDocument();
+    }
     auto group = std::make_unique<CVX_VornObjectGroup>();
     group->name = name;
     group->SetLayerColor(captures_.front().source->GetLayerColor());

@@ -40,13 +40,13 @@ protected:
         ShapePtr outline, result;
         bool is_finished = false;
     };
+    void CaptureObject(CVX_VornObject& object);
     std::vector<Capture> captures_;
     Bounds box_;
 
 private:
     PointMapping applied_;
 
-    void CaptureObject(CVX_VornObject& object);
     bool HasResults() const { return !captures_.empty() && captures_.front().result; }
     void Finish(Capture& capture) const;
     ShapePtr TakeResult(Capture& capture) const;

@@ -93,6 +93,15 @@ ObjectPtr CVX_VornFxDropShadow::CreateResultGroup() const
 
 // Cast shadow
 
+bool CVX_VornFxCastShadow::Prepare(const CVX_VornSelection& selection)
+{
+    CVX_VornFx::Prepare(selection);
+    captures_.clear();
+    for (CVX_VornObject* path : GetSeenPaths(selection.Objects(), clipped_))
+        CaptureObject(*path);
+    return true;
+}
+
 PointMapping CVX_VornFxCastShadow::MakeMapping()
 {
     return [box = box_, lamp = settings](Point point) {

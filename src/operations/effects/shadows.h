@@ -49,12 +49,15 @@ struct CVX_VornFxCastShadowSettings {
 };
 class CVX_VornFxCastShadow : public CVX_VornFx {
 public:
-    ObjectPtr CreateResultGroup() const override; // the shadow, which the caller puts on the page
+    bool Prepare(const CVX_VornSelection& selection) override; // captures what is seen
+    ObjectPtr CreateResultGroup() const override;              // the shadow, which the caller puts on the page
     bool CommitToDocument() override { return true; }
 
     CVX_VornFxCastShadowSettings settings;
 
 private:
+    std::vector<ObjectPtr> clipped_;
+
     PointMapping MakeMapping() override;
 };
 

@@ -40,7 +40,7 @@ ShapePtr CopyContours(CVX_VornObject& object)
     auto copy = std::make_unique<CVX_VornObjectShape>();
     std::vector<ObjectPtr> made;
     const auto append = [&](const auto& self, CVX_VornObject& member) -> void {
-        if (member.GetClipMode() != ClipMode::None) {
+        if (GetClip(member)) {
             for (const CVX_VornObject* path : GetSeenPaths(member, made))
                 AppendShownContours(*path, copy->Path());
             return;

@@ -1,6 +1,7 @@
 #include "ui/canvas/drawn_page.h"
 
 #include "document/objects/drawing.h"
+#include "document/objects/object_tree.h"
 #include "document/project/page.h"
 
 #include <algorithm>
@@ -96,7 +97,7 @@ void DrawnPage::Collect(const CVX_VornObject& object, const CVX_VornObject* in_h
         for (const ObjectPtr& child : object.Children())
             Collect(*child, in_hand, entries);
     }
-    if (!object.IsContainer() || object.GetClipMode() != ClipMode::None)
+    if (!object.IsContainer() || GetClip(object))
         entries.push_back({object.GetLook(), GetInkBounds(object), CountPoints(object), GetStrokeWidth(object),
                            object.GetType() == CVX_VornObjectType::Image});
 }

@@ -1,5 +1,6 @@
 #include "ui/cut/cut_preview_mode.h"
 
+#include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"
 #include "document/project/project.h"
 #include "foundation/settings/preferences.h"
@@ -133,15 +134,15 @@ void DrawPreviewObject(CVX_VornObject& object, CVX_GraphicsContext& context, Dra
         object.Draw(context, flags, &fill, &stroke);
         return;
     }
-    const std::vector<ObjectPtr>& children = object.Children();
-    if (children.empty())
+    CVX_VornObject* clip = GetClip(object);
+    if (!clip)
         return;
     cairo_t* cairo = context.Cairo();
-    children.back()->Draw(context, flags | BuildPathOnly);
+    clip->Draw(context, flags | BuildPathOnly);
     cairo_save(cairo);
     cairo_clip(cairo);
-    for (size_t i = 0; i + 1 < children.size(); ++i)
-        DrawPreviewObject(*children[i], context, flags);
+    for (const ObjectPtr& member : GetMembers(object))
+        DrawPreviewObject(*member, context, flags);
     cairo_restore(cairo);
 }
 

@@ -1,5 +1,6 @@
 // Gives the selected objects, and new ones, the fill and stroke of the object over which the button is released; from a
 // picture the color that is seen there.
+#include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
@@ -106,12 +107,12 @@ private:
             return whole.PickChild(at.x, at.y, nullptr, 0, 0, PickOnPath);
         };
         const auto is_group = [](const CVX_VornObject& object) {
-            return object.GetType() == CVX_VornObjectType::Group && object.GetClipMode() == ClipMode::None;
+            return object.GetType() == CVX_VornObjectType::Group && !GetClip(object);
         };
         CVX_VornObject* found = nullptr;
         for (CVX_VornObject* next = find_in(Page()->Root()); next; next = is_group(*next) ? find_in(*next) : nullptr)
             found = next;
-        const CVX_VornObject* inside = found && found->GetClipMode() != ClipMode::None ? find_in(*found) : found;
+        const CVX_VornObject* inside = found && GetClip(*found) ? find_in(*found) : found;
         if (!dynamic_cast<const CVX_VornObjectImage*>(inside))
             return found;
         TakeColorSeen(*found, at);

@@ -163,6 +163,19 @@ TEST_F(Prepared, GroupsThatClipAreCutAsTheyAreSeen)
     EXPECT_EQ(Cut().Length(), 0) << "what is drawn is left to the pen, whatever its preset is for";
 }
 
+TEST_F(Prepared, OfAClippedPerforationTheDotsAreCutThatAreSeen)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    Add(group, MakeRectangle(1, 1, 2, 2));
+    Add(group, MakeRectangle(0.5, 0.5, 1.6, 3));
+    group.SetClipMode(ClipMode::Path);
+    const double spacing = 0.25;
+    group.SetPierceSettings(&spacing, true);
+    const Recorder cut = Cut();
+    EXPECT_EQ(cut.Length(), 0);
+    EXPECT_NEAR(cut.strokes.size(), 9 + 4 + 4, 1);
+}
+
 TEST_F(Prepared, PrintsLeaveOutWhatIsOnlyCut)
 {
     Square(L"a", 0, CutDrawType::PrintCutCut);

@@ -1,5 +1,6 @@
 #include "cutting/catalogue/material_preset.h"
 #include "document/design.h"
+#include "document/effects/effect_settings.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
 #include "document/style/pen.h"
@@ -83,6 +84,27 @@ TEST(ObjectStyle, ContainersSpeakForTheirChildren)
     // A clip mode is the group's own.
     group.SetClipMode(ClipMode::Mask);
     EXPECT_EQ(first.GetClipMode(), ClipMode::None);
+}
+
+TEST(ObjectStyle, WhatClipsAGroupTakesNoneOfItsLook)
+{
+    CVX_VornObjectGroup group;
+    auto& member = Add(group, MakeRectangle(0, 0, 2, 2));
+    auto& clip = Add(group, MakeRectangle(0, 0, 1, 1));
+    group.SetClipMode(ClipMode::Mask);
+    const CVX_LatticeSettings lattice;
+    group.SetFillColor(Red);
+    group.SetFillType(FillType::None);
+    group.SetStrokeWidth(5);
+    group.SetStyle(ObjectStyle::Shadow, true);
+    group.SetLatticeSettings(&lattice, true);
+    group.SetTool(1); // of a photograph, the clip is what is cut
+    EXPECT_TRUE(member.HasEffects() && !clip.HasEffects() && !HasShadowStyle(clip) && clip.HasFill());
+    EXPECT_EQ(ValueOf(clip, &CVX_VornObject::GetStrokeWidth), 1);
+    EXPECT_EQ(ValueOf(clip, &CVX_VornObject::GetTool), 1);
+    double width = 0;
+    EXPECT_EQ(group.GetStrokeWidth(width), Agreement::Same);
+    EXPECT_EQ(width, 5);
 }
 
 TEST(ObjectStyle, NoFillDropsTheGradient)

@@ -100,6 +100,11 @@ TEST(ObjectTree, WhatAClipHidesTakesNoRoom)
     ExpectBounds(group, {9, 1, 10, 10});
     group.SetClipMode(ClipMode::None);
     ExpectBounds(group, {0, 0, 10, 10});
+    group.SetClipMode(ClipMode::Path);
+    group.ReplaceChild(&cover, MakeRectangle(1, 1, 1, 1));
+    ExpectBounds(group, {1, 1, 2, 2});
+    group.GetChild(1)->DetachFromParent();
+    EXPECT_EQ(group.GetClipMode(), ClipMode::None) << "or the next one would clip in its place";
 }
 
 TEST(ObjectTree, LayersColorWhatLiesInThem)

@@ -65,7 +65,7 @@ std::unordered_set<const CVX_VornObject*> FindThoseAtEnd(const CVX_VornSelection
 {
     std::unordered_set<const CVX_VornObject*> at_end;
     for (const CVX_VornObject* object : selection.Objects()) {
-        const std::vector<ObjectPtr>& siblings = object->GetParent()->Children();
+        const std::span<const ObjectPtr> siblings = GetMembers(*object->GetParent());
         const ptrdiff_t count = std::ssize(siblings);
         for (ptrdiff_t i = way == Forward ? count - 1 : 0; i >= 0 && i < count; i -= way) {
             if (!selection.Contains(siblings[i].get()) || !at_end.insert(siblings[i].get()).second)
@@ -83,6 +83,7 @@ void Restack(MainWindow& window)
     EditScope edit{window, name_id, Record::Items};
     const std::unordered_set<const CVX_VornObject*> at_end = FindThoseAtEnd(edit.Selection(), way);
     ObjectLinks objects = edit.Selection().Objects();
+    std::erase_if(objects, [](const CVX_VornObject* object) { return IsClip(*object); }); // that one stays last
     if (at_end.size() == objects.size())
         return;
     if (!to_end)
@@ -96,7 +97,7 @@ void Restack(MainWindow& window)
         by_parent[object->GetParent()].push_back(object);
     for (const auto& [parent, moved] : by_parent) {
         edit.Action()->AddItem(std::make_unique<RestackItem>(*parent, moved));
-        const int behind = static_cast<int>(parent->Children().size() - moved.size());
+        const int behind = static_cast<int>(GetMembers(*parent).size() - moved.size());
         std::vector<CVX_VornObject::ChildPlace> places;
         for (int i = 0; i < std::ssize(moved); ++i)
             places.emplace_back(moved[i],
