@@ -102,8 +102,10 @@ ObjectLinks CVX_VornObjectUtilsOffset::CommitPreviews()
     }
     ObjectLinks successors = Sources();
     for (auto& [text, group] : texts) {
-        std::ranges::replace(successors, text, static_cast<CVX_VornObject*>(group.get()));
-        ReplaceObject(*text, std::move(group));
+        CVX_VornObject* parent = text->GetParent(); // a path without its text wouldn't be seen
+        CVX_VornObject* whole = parent && parent->GetType() == CVX_VornObjectType::GroupPath ? parent : text;
+        std::ranges::replace(successors, whole, static_cast<CVX_VornObject*>(group.get()));
+        ReplaceObject(*whole, std::move(group));
     }
     Reset();
     return successors;

@@ -2,6 +2,7 @@
 
 #include "contours.h"
 #include "document/design.h"
+#include "document/objects/group_path.h"
 #include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"
 #include "document/project/page.h"
@@ -172,4 +173,21 @@ TEST_F(Turned, OutlinesTakeThePlacesOfTheirObjects)
     CVX_VornColor color;
     letters.GetChild(0)->GetFillColor(color);
     EXPECT_EQ(color.ToColorRef(), 0x0000FFu);
+}
+
+TEST_F(Turned, LettersAreFreeOfTheirPathOnceTheyHaveOutlinesOfTheirOwn)
+{
+    auto& on_path = Add<CVX_VornObjectGroupPath>(layer);
+    Add(on_path, MakeCircle(3, 3, 2));
+    Type(Add<CVX_VornObjectGroupTextPath>(on_path), L"Hi");
+    CVX_VornObjectUtilsOffset operation;
+    operation.AddObject(&on_path);
+    CVX_OffsetRequest request;
+    request.Distance = 0.1 * K;
+    operation.BuildPreviews(request);
+    const ObjectLinks successors = operation.CommitPreviews();
+    ASSERT_EQ(layer.Children().size(), 2u);
+    EXPECT_EQ(successors, ObjectLinks{layer.GetChild(1)});
+    EXPECT_EQ(layer.GetChild(1)->GetType(), CVX_VornObjectType::Group);
+    EXPECT_EQ(layer.GetChild(1)->Children().size(), 2u);
 }
