@@ -53,6 +53,13 @@ public:
     int32_t mark_layout = MarkLayout::ThreeTlTrBr;
     CurveResolution curve_resolution = CurveResolution::Normal;
 
+    // What a motor turns in place of the mat
+    enum class OrbitMode : int32_t { Normal = 0, Orbit = 1, Cylinder = 2 };
+    OrbitMode orbit_mode = OrbitMode::Normal;
+    bool cylinder_mode = false; // of the machines that know no orbit
+    bool motor_enabled = false;
+    double diameter = 1; // inches
+
     // Measures, in steps
     int32_t steps_per_inch = 1016, steps_per_inch_x = 1016, steps_per_inch_y = 1016;
     int32_t blade_compensation = 28, compensation_minimum_angle = 33;

@@ -28,10 +28,6 @@ public:
     using CVX_VornCutterSettings::CVX_VornCutterSettings;
     void ResetToDefaults(ResetGroups groups) override;
 
-    enum class OrbitMode : int32_t { Normal = 0, Orbit = 1, Cylinder = 2 };
-    OrbitMode orbit_mode = OrbitMode::Normal;
-    double diameter = 1; // inches
-    bool motor_enabled = false;
     PointerCalibration calibration;
 
 protected:
@@ -83,7 +79,6 @@ public:
     using CVX_VornCutterSettings::CVX_VornCutterSettings;
     void ResetToDefaults(ResetGroups groups) override;
 
-    bool cylinder_mode = false, motor_enabled = false;
     PointerCalibration calibration;
 
 protected:

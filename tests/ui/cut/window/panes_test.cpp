@@ -514,10 +514,14 @@ TEST_F(CutterSettings, CancelPutsBackWhatSetDefaultsHasTaken)
         writer.Close();
         return std::string(writer.GetDocument());
     };
-    for (const Brand brand : {Brand::Quorvanta, Brand::Gcc, Brand::Graphtec, Brand::Summa, Brand::PrismCut}) {
+    for (const Brand brand :
+         {Brand::Quorvanta, Brand::Gcc, Brand::Graphtec, Brand::Summa, Brand::PrismCut, Brand::KnkOrbit}) {
         SCOPED_TRACE(ToUtf8(UseCutter(brand).brand.key));
         Settings().steps_per_inch_x = 1020;
         Settings().origin_offset_x = 7;
+        Settings().orbit_mode = CutterValues::OrbitMode::Cylinder;
+        Settings().motor_enabled = true;
+        Settings().diameter = 3;
         std::string before;
         InCutWindow([] {}, SettingsButton);
         In(L"Cutter Settings", [&](HWND dialog) {
