@@ -193,6 +193,12 @@ TEST_F(Cutting, ChoppingKeepsWhatLiesInTheRectangleAndAMissChangesNothing)
     ExpectRoughBounds(crossing, {3, 1, 4, 3});
     EXPECT_EQ(root.GetChild(1)->GetType(), CVX_VornObjectType::Group);
     EXPECT_EQ(root.GetChild(1)->Children().size(), 2u);
+
+    Add(root, MakeCircle(9, 9, 1)).SetVisible(false);
+    Add(root, MakeCircle(9, 9, 1)).SetLocked(true);
+    chop.AddPageObjects(page);
+    EXPECT_EQ(chop.ChopByRect({0, 0, 4, 4}, SkipHidden | SkipLocked), 3) << "with two letters";
+    EXPECT_EQ(root.Children().size(), 4u);
 }
 
 TEST_F(Cutting, APictureIsClippedToTheFrame)

@@ -106,7 +106,7 @@ private:
             chop.AddPageObjects(*Page());
         EditScope edit(Workspace(), text::Knife, Record::Page);
         Selection().Clear();
-        CommitIf(chop.ChopByRect(frame) > 0, edit);
+        CommitIf(chop.ChopByRect(frame, SkipHidden | SkipLocked) > 0, edit);
     }
 
     void DrawCropOverlay(CVX_GraphicsContext& context) const
