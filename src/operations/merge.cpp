@@ -15,7 +15,8 @@ ObjectPtr CVX_VornObjectUtilsMerge::BuildMergedShape()
         return nullptr;
     }
     auto shape = std::make_unique<CVX_VornObjectShape>();
-    for (const CVX_VornObject* object : ForEachSource())
+    std::vector<ObjectPtr> clipped;
+    for (const CVX_VornObject* object : GetSeenPaths(Sources(), clipped, false))
         AppendShownContours(*object, shape->Path());
     if (!HasContours(*shape))
         return nullptr;

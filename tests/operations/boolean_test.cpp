@@ -136,6 +136,7 @@ TEST_F(Booleans, OfAClippedGroupOnlyWhatIsSeenCounts)
     EXPECT_NEAR(AreaOf(*BoolOp({&group}).Union()), 6, 0.01);
     EXPECT_NEAR(AreaOf(*BoolOp({&group, &sheet}).Intersect()), 1.5, 0.01);
     EXPECT_NEAR(AreaOf(*BoolOp({&group, &sheet}).Union()), 12 * 3.5 + 1.5 + 3, 0.01);
+    EXPECT_NEAR(AreaOf(*With<CVX_VornObjectUtilsMerge>({&group}).BuildMergedShape()), 6, 0.01);
     ExpectRoughBounds(*ShadowLayerMaker({&group}).BuildShadow({.size = 0.1}, true), {1.9, 0.9, 5.1, 4.1}, 0.01);
     group.GetChild(0)->SetVisible(false);
     EXPECT_NEAR(AreaOf(*BoolOp({&group}).Union()), 3, 0.01);

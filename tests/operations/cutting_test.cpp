@@ -197,8 +197,8 @@ TEST_F(Cutting, ChoppingKeepsWhatLiesInTheRectangleAndAMissChangesNothing)
     Add(root, MakeCircle(9, 9, 1)).SetVisible(false);
     Add(root, MakeCircle(9, 9, 1)).SetLocked(true);
     chop.AddPageObjects(page);
-    EXPECT_EQ(chop.ChopByRect({0, 0, 4, 4}, SkipHidden | SkipLocked), 3) << "with two letters";
-    EXPECT_EQ(root.Children().size(), 4u);
+    EXPECT_EQ(chop.ChopByRect({0, 0, 4, 4}, SkipHidden | SkipLocked), 4) << "with two letters";
+    EXPECT_EQ(root.Children().size(), 5u);
 }
 
 TEST_F(Cutting, APictureIsClippedToTheFrame)

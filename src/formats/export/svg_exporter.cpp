@@ -110,7 +110,7 @@ private:
 
     void WriteChildren(const CVX_VornObject& object, SvgContainer* parent, Groups groups)
     {
-        if (groups == Groups::Kept && GetClip(object) && !options_.compatible)
+        if (groups == Groups::Kept && object.GetClipMode() != ClipMode::None && !options_.compatible)
             return WriteClipGroup(object, parent);
         auto group = groups == Groups::Kept ? std::make_unique<CVX_SvgGroup>() : nullptr;
         for (const ObjectPtr& child : object.Children()) {

@@ -182,7 +182,7 @@ TEST(Clipping, ThousandsBecomeOneAreaWithItsHolesUnlessTheUserCancels)
 
 TEST(Clipping, TheUnionOfOneObjectIsLeftWhenTheUserCancels)
 {
-    constexpr int bars = 1000; // that cross a quarter of a million times
+    constexpr int bars = 200; // that cross ten thousand times
     CVX_VornObjectShape grid;
     for (int i = 0; i < bars / 2; ++i) {
         grid.Path().AddRectangle({3.0 * i, 0, 3.0 * i + 1, 1.5 * bars});

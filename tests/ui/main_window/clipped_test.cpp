@@ -100,6 +100,7 @@ TEST_F(Clipped, StayWhatTheyAre)
         {"front minus back", FrontMinusBack, {}, true},
         {"back minus front", BackMinusFront, {}, true},
         {"knockout", Knockout, {}, true},
+        {"merge", Merge, {}, true},
         {"bring to front", BringToFront, {0}},
         {"bring forward", BringForward, {1}},
         {"duplicate", DuplicateCurrentLayer, {0}},
