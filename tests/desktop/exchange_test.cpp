@@ -1,7 +1,9 @@
 // What real windows share with other programs.
 #include "desktop/hands.h"
 #include "platform/windows/clipboard.h"
+#include "platform/windows/dialog.h"
 #include "platform/windows/file_dialogs.h"
+#include "platform/windows/private/window_core.h"
 #include "testing/disk.h"
 
 #include <gtk/gtk.h>
@@ -87,6 +89,7 @@ TEST_F(DesktopExchange, SavingAsksBeforeItReplacesAFile)
     request.name = L"untitled";
     request.filters = {{L"SVG", {L"*.svg"}}, {L"All Files", {L"*.*"}}};
 
+    Do("key a");
     Thread hands;
     ASSERT_TRUE(hands.Start([] {
         const std::string dialog = "xdotool search --sync --onlyvisible --name 'Save drawing' windowfocus --sync";
@@ -103,6 +106,11 @@ TEST_F(DesktopExchange, SavingAsksBeforeItReplacesAFile)
     updates = 0;
     EXPECT_EQ(ChooseFiles(request), std::vector<std::wstring>{folder.Path(L"other.svg")});
     EXPECT_GT(updates, 20) << "timers go on meanwhile";
+    {
+        const ModalRun next({window});
+        NoteShown();
+        EXPECT_EQ(GetTimeToSee(), 0u) << "the user has opened it by the answer";
+    }
     KillTimer(nullptr, timer);
     hands.Wait();
     EXPECT_EQ(ReadWholeFile(folder.Path(L"drawing.svg")), "precious");

@@ -2,6 +2,7 @@
 
 #include "platform/drawing/drawing.h"
 #include "platform/system/cancel.h"
+#include "platform/system/clock.h"
 #include "platform/system/disk_call.h"
 #include "platform/system/file_bytes.h"
 #include "platform/system/files.h"
@@ -10,6 +11,7 @@
 #include "platform/system/resource.h"
 #include "platform/system/text.h"
 #include "platform/system/threads.h"
+#include "platform/windows/private/window_core.h"
 
 #include <algorithm>
 #include <atomic>
@@ -197,6 +199,7 @@ int AskUser(GtkWidget* dialog)
                 TranslateMessage(message);
                 DispatchMessageW(message);
             });
+    Core().act_time = GetTickCount(); // what comes next has been opened by the answer
     for (gulong handler : handlers)
         g_signal_handler_disconnect(dialog, handler);
     return answer;
