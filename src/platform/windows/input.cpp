@@ -17,7 +17,6 @@ namespace {
 
 constexpr uint64_t double_click_time = 400;
 constexpr int double_click_distance = 4;
-constexpr uint64_t time_to_see = 700; // that a window has come or gone
 
 using Keys = std::bitset<256>;
 

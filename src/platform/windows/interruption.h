@@ -1,7 +1,13 @@
-// What the user does before and beside a modal window that tells of work.
+// What the user does before they have seen a modal window, and beside one that tells of work.
 #pragma once
 
+#include <cstdint>
 #include <functional>
+
+// From the dialog that is being set up, as from each that the user hasn't just opened: nothing counts before it was
+// there to be seen for so many milliseconds.
+constexpr uint32_t time_to_see = 700;
+void HoldInputBack(uint32_t milliseconds);
 
 bool HasWaitingAct(); // a press, a key or the wheel that nothing has been told of yet
 

@@ -2,6 +2,7 @@
 #include "platform/drawing/private/drawing_core.h"
 #include "platform/drawing/theme.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/interruption.h"
 #include "platform/windows/private/backend.h"
 #include "platform/windows/private/window_core.h"
 

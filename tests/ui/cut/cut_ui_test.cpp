@@ -3,6 +3,7 @@
 #include "cutting/commands/command_builder.h"
 #include "cutting/jobs/tiling.h"
 #include "devices/network/commands.h"
+#include "platform/system/clock.h"
 #include "testing/cutting_user.h"
 #include "testing/disk.h"
 #include "testing/plot_job.h"
@@ -269,7 +270,14 @@ TEST_F(Cut, JobsAreCutSkippedOrStopped)
 {
     AddThreeJobs();
     In(cut_window, cut_button);
-    In(L"Job (1 of 3)", end_code::SkipJob);
+    In(L"Job (1 of 3)", [](HWND dialog) {
+        ClickItem(dialog, end_code::SkipJob);
+        SetTimer(nullptr, 0, 1, [](HWND, UINT, uintptr_t timer, uint32_t) {
+            KillTimer(nullptr, timer);
+            Press(VK_RETURN); // in haste, before the next one was seen
+        });
+        AdvanceClock(1);
+    });
     In(L"Job (2 of 3)", end_code::CutJob);
     In(L"Job (3 of 3)", end_code::Stop);
     Settings().cut_mode = CutMode::Wysiwyg;

@@ -172,11 +172,10 @@ bool FetchInput(MSG&, bool remove);
 // just opened takes everything at once.
 void NoteDialogStart();
 void NoteDialogEnd();
-void HoldInputBack(uint32_t milliseconds); // from the dialog that is being opened
-void NoteShown();                          // what has changed is on the screen
-uint32_t GetTimeToSee();                   // that is still needed
-void ForgetPress();                        // what comes next is no double click
-void EndInputMessage();                    // its handler has returned: GetCursorPos asks the desktop again
+void NoteShown();        // what has changed is on the screen
+uint32_t GetTimeToSee(); // that is still needed
+void ForgetPress();      // what comes next is no double click
+void EndInputMessage();  // its handler has returned: GetCursorPos asks the desktop again
 void InputWindowGone(HWND);
 void Activate(HWND top, UINT how);
 void ActivateNext(HWND owner); // of the active window, which is gone or hidden

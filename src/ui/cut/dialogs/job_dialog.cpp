@@ -4,6 +4,7 @@
 #include "cutting/jobs/cut_job_list.h"
 #include "foundation/language.h"
 #include "imaging/image.h"
+#include "platform/windows/interruption.h"
 #include "resources/dialogs/cut.h"
 #include "resources/texts.h"
 #include "ui/cut/dialogs/tool_dialog.h"
@@ -53,6 +54,8 @@ private:
     void InitControls() override
     {
         constexpr int gap = 12;
+        if (position_ > 0) // a second press on "Skip Job" isn't for it
+            HoldInputBack(time_to_see);
         const CVX_Rect button = cut_button_.GetRectInParent();
         first_size_ = GetSize();
         first_preview_ = {frame_.GetPosition().x, frame_.GetPosition().y, button.right, button.top - gap};
