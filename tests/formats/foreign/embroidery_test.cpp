@@ -137,6 +137,10 @@ TEST_F(Embroidery, LongStitchesComeInPieces)
     EXPECT_EQ(exp(start + short_jump + short_jump + short_jump + U8(26, 10, 5, 0)),
               "[0,0 5,0 103,-34 108,-34 108,-34]");
     EXPECT_EQ(exp(start + short_jump + short_jump + U8(9, 3, 5, 0)), "[0,0 5,0; 62,-19 67,-19 67,-19]");
+    EXPECT_EQ(exp(start + short_jump + short_jump + short_jump + short_jump + U8(28, 12, 5, 0)),
+              "[0,0 5,0 129,-44 134,-44 134,-44]");
+    EXPECT_EQ(exp(start + short_jump + short_jump + short_jump + short_jump + U8(9, 3, 5, 0)),
+              "[0,0 5,0; 110,-35 115,-35 115,-35]");
     EXPECT_EQ(exp(start + other + jump + U8(100, 50, 5, 0)), "[0,0 5,0; 235,-100 240,-100 240,-100]");
     EXPECT_EQ(exp(start + U8(0x80, 0x80, 0, 0) + jump + U8(100, 50, 5, 0)), "[0,0 5,0 | 205,-100 210,-100 210,-100]");
     EXPECT_EQ(exp(start + U8(0x80, 2, 100, 50)), "[0,0 5,0 105,-50 105,-50]");

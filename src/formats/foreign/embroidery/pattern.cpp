@@ -14,10 +14,11 @@ void CVX_FileEmbroideryPattern::Add(StitchKind kind, int dx, int dy)
     blocks.back().stitches.push_back({needle_, kind});
 }
 
-// A long stitch comes as equal jumps and a stitch, which may be what is left of the way. Each is rounded by itself.
+// A long stitch comes as equal jumps and a stitch, which takes what their rounding has left. Behind jumps of full
+// length it may be any rest of the way.
 void CVX_FileEmbroideryPattern::JoinLongStitch(Point step)
 {
-    constexpr double Rounding = 1.5, ShortestDivided = 80;
+    constexpr double Rounding = 1.5, FullLength = 79;
     std::vector<CVX_StitchRecord>& stitches = blocks.back().stitches;
     if (stitches.size() < 2 || stitches.back().kind != StitchKind::Move)
         return;
@@ -26,11 +27,12 @@ void CVX_FileEmbroideryPattern::JoinLongStitch(Point step)
     while (jump > 1 && stitches[jump - 1].kind == StitchKind::Move &&
            AreNear(stitches[jump - 1].end - stitches[jump - 2].end, piece, Rounding))
         --jump;
-    const double slack = Rounding + 0.5 * static_cast<double>(stitches.size() - jump); // the jumps' rounding adds up
-    const bool is_rest = Distance(stitches[jump - 1].end, needle_ + step) > ShortestDivided && Dot(piece, step) > 0 &&
+    const auto jumps = static_cast<double>(stitches.size() - jump);
+    const bool is_rest = std::max(std::abs(piece.x), std::abs(piece.y)) >= FullLength && Dot(piece, step) > 0 &&
                          Length(step) > 2 * Rounding && // a shorter one has no certain direction
-                         Length(step) < Length(piece) + slack && std::abs(Cross(piece, step)) < slack * Length(piece);
-    if (stitches[jump - 1].kind == StitchKind::Stitch && (is_rest || AreNear(piece, step, Rounding)))
+                         Length(step) < Length(piece) &&
+                         std::abs(Cross(piece, step)) < (Rounding + 0.5 * jumps) * Length(piece);
+    if (stitches[jump - 1].kind == StitchKind::Stitch && (is_rest || AreNear(piece, step, 0.5 + jumps)))
         stitches.resize(jump);
 }
 
