@@ -181,9 +181,9 @@ void CVX_VornPropertiesUI4::SetFloating(SectionId id, bool floating)
         group.Activate(group.entries.front());
     if (!window) {
         window = std::make_unique<CVX_VornPropertiesSectionWindow4>(*this, entry, workspace_);
-        const CVX_Rect room = workspace_.GetScreenRect();
-        for (int left = room.left; IsCovered(*window) && left + window->GetWidth() <= room.right; left += 20)
-            window->SetLeft(left);
+        const CVX_Rect room = workspace_.GetScreenRect(), place = window->GetScreenRect();
+        for (int left = room.left; IsCovered(*window) && left + place.Width() <= room.right; left += 20)
+            window->SetPosition(left, place.top);
     }
     window->ShowSection();
 }

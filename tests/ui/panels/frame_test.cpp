@@ -82,11 +82,17 @@ TEST_F(Frame, IconsOfFloatingSectionsAreLitInFront)
                 ids += entry->floating && panel.IsInFront(*entry) ? std::to_string(static_cast<int>(entry->id)) : "";
         return ids;
     };
+    const auto middle = [&](SectionId id) {
+        const RECT place = GetWindowRect(GetAncestor(panel.GetSection(id).GetWindow(), GA_ROOT));
+        return (place.top + place.bottom) / 2;
+    };
+    SetWindowPos(window.GetWindow(), nullptr, 50, 40, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     panel.SetFloating(Style, true);
     EXPECT_EQ(lit(), "5");
     panel.SetFloating(SectionId::Text, true);
     panel.SetFloating(Appearance, true);
     EXPECT_EQ(lit(), "456") << "none covers another";
+    EXPECT_NEAR(middle(Appearance), middle(Style), 1);
     panel.SetFloating(Appearance, false);
     const HWND style = GetAncestor(panel.GetSection(Style).GetWindow(), GA_ROOT);
     const RECT other = GetWindowRect(GetAncestor(panel.GetSection(SectionId::Text).GetWindow(), GA_ROOT));
