@@ -59,7 +59,7 @@ CVX_VornSelection* PropertySection::GetCountedSelection() const
 {
     CVX_VornSelection* selection = workspace_.GetSelection();
     const auto counts = [](const CVX_VornObject* object) {
-        return object->GetType() != CVX_VornObjectType::Folder || object->CountObjects() > 0;
+        return !object->IsContainer() || object->CountObjects() > 0;
     };
     return selection && std::ranges::any_of(selection->Objects(), counts) ? selection : nullptr;
 }

@@ -36,7 +36,7 @@ protected:
     void SetChecked(ItemId item, bool checked);
     bool IsChecked(ItemId item) const;
 
-    // None while it stands for no object: a folder counts as what is in it.
+    // None while it stands for no object: a folder counts as what is in it, an emptied text as one that is yet to come.
     CVX_VornSelection* GetCountedSelection() const;
 
     CVX_VornWorkspaceUI& workspace_;

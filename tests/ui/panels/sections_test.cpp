@@ -195,6 +195,20 @@ TEST_F(Sections, AppearanceEditsObjectsAndTheDefaultStyle)
     EXPECT_EQ(Steps(), steps);
 }
 
+TEST_F(Sections, AnEmptiedTextShowsAndTakesTheColorOfItsNextLetters)
+{
+    AddText(L"a").SetFillColor(CVX_VornColor::FromColorRef(1));
+    Select({&Layer(0)});
+    window.DeleteTextGlyphs(true);
+    RunMessages();
+    In(SectionId::Appearance);
+    EXPECT_EQ(Row(1692), 1);
+    AnswerPicker(CVX_VornColor::FromColorRef(2));
+    Push(1204);
+    window.PasteText(L"b");
+    EXPECT_EQ(ValueOf(Layer(0), &CVX_VornObject::GetFillColor).ToColorRef(), 2u);
+}
+
 TEST_F(Sections, APatternOfOneRowShowsInTheSwatch)
 {
     const TemporaryFolder folder;
