@@ -43,10 +43,14 @@ bool LookAlike(const CVX_VornObject& a, const CVX_VornObject& b)
 bool MayBecomeOne(const CVX_VornObject& a, const CVX_VornObject& b, const CVX_VornCutPrepareOptions& options)
 {
     const auto share = [&](auto get) { return get(a) == get(b); };
-    if (!share(CutDrawTypeOf) || (options.selection_only && !share(std::mem_fn(&CVX_VornObject::IsSelected))))
+    if (options.selection_only && !share(std::mem_fn(&CVX_VornObject::IsSelected)))
         return false;
     if (!options.dash)
-        return LookAlike(a, b);
+        return share(CutDrawTypeOf) && LookAlike(a, b);
+    const auto get_action = [](const CVX_VornObject& object) { // the blade cuts alike what is printed and what isn't
+        const CutDrawType type = CutDrawTypeOf(object);
+        return type == CutDrawType::PrintCutCut ? CutDrawType::Cut : type;
+    };
     const auto get_holder = [&](const CVX_VornObject& object) {
         return ToolOf(object) < options.holders ? ToolOf(object) : 0;
     };
@@ -55,7 +59,7 @@ bool MayBecomeOne(const CVX_VornObject& a, const CVX_VornObject& b, const CVX_Vo
         return preset ? preset->name : std::wstring();
     };
     const bool each_pen = options.each_pen && CutDrawTypeOf(a) == CutDrawType::Draw;
-    return share(get_holder) && (!options.each_color || HaveSameColor(a, b, options.by_stroke)) &&
+    return share(get_action) && share(get_holder) && (!options.each_color || HaveSameColor(a, b, options.by_stroke)) &&
            (!options.each_material || share(get_material)) && (!each_pen || HaveSameColor(a, b, true));
 }
 

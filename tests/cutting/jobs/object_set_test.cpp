@@ -71,6 +71,8 @@ TEST_F(Prepared, OnlyWhatGoesOntoOneSheetWithOneToolIsWelded)
         set(tag);
     }
     EXPECT_TRUE(is_welded({.each_color = true, .by_stroke = true}));
+    tag.SetCutDrawType(CutDrawType::PrintCutCut);
+    EXPECT_TRUE(is_welded({})) << "the blade does both";
 
     name.SetCutDrawType(CutDrawType::Draw);
     EXPECT_FALSE(is_welded({}));
