@@ -2,8 +2,6 @@
 
 void CVX_VornToolData::OnObjectDeleted(const CVX_VornObject& object)
 {
-    if (shape == &object)
-        shape = nullptr;
     if (pen_path == &object) {
         pen_path = nullptr;
         pen_path_dropped = true;
@@ -12,8 +10,6 @@ void CVX_VornToolData::OnObjectDeleted(const CVX_VornObject& object)
 
 void CVX_VornToolData::ForgetObject(const CVX_VornObject& object)
 {
-    for (const CVX_VornObject* held : {shape, pen_path}) {
-        if (held && (held == &object || object.ContainsObjectBelow(held)))
-            OnObjectDeleted(*held);
-    }
+    if (pen_path && (pen_path == &object || object.ContainsObjectBelow(pen_path)))
+        OnObjectDeleted(*pen_path);
 }

@@ -44,8 +44,6 @@ public:
     void OnObjectDeleted(const CVX_VornObject& object) override;
 
     CVX_VornToolType tool_type = CVX_VornToolType::Arrow;
-    CVX_VornObject* shape = nullptr; // that a shape tool draws, or drew last
-
     CVX_VornObject* pen_path = nullptr; // that the pen draws
     int32_t pen_clicks = 0;             // 0 for a new path, 1 for one that was taken up again
     bool pen_path_dropped = false;      // it was deleted while the pen drew it

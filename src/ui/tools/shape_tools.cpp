@@ -1,5 +1,6 @@
 // Rectangles, circles, triangles, polygons, stars, arrows and spirals, each drawn by one drag.
 #include "document/objects/drawing.h"
+#include "document/objects/object_tree.h"
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
 #include "geometry/curve_fitting.h"
@@ -25,18 +26,18 @@ void AddPolygon(CVX_VornPathList& path, const std::vector<Point>& corners)
     path.EndSubpath(Ending::Close);
 }
 
-// The shape lies on no page while it is dragged. Afterwards the project remembers it, so that options that the user
+// The shape lies on no page while it is dragged. Afterwards the tool remembers it, so that options that the user
 // changes next still reach it.
 class ShapeTool : public DragTool {
 public:
     explicit ShapeTool(CVX_VornControlMatUI& canvas) : DragTool(canvas, DragMode::Shape) {}
 
-    void OnToolChanged() override { ToolData().shape = nullptr; }
+    void OnToolChanged() override { drawn_id_ = 0; }
 
     // That is no step of its own as long as drawing the shape is the last one: it is added anew in its place.
     void OnOptionsChanged() override
     {
-        CVX_VornObject* shape = Page() && !IsDragging() ? ToolData().shape : nullptr;
+        CVX_VornObject* shape = Page() && !IsDragging() ? FindObjectById(Page()->Root(), drawn_id_) : nullptr;
         if (!shape)
             return;
         CVX_UndoManager_Vorn& history = HistoryOf(Page()->GetProject());
@@ -93,7 +94,7 @@ protected:
 private:
     void StartDrag() override
     {
-        ToolData().shape = nullptr;
+        drawn_id_ = 0;
         from_ = to_ = Drag().start;
         with_shift_ = false;
         shape_ = std::make_unique<CVX_VornObjectShape>();
@@ -123,7 +124,8 @@ private:
 
     void Add(ObjectPtr shape)
     {
-        ToolData().shape = AddDrawnObject(canvas_, std::move(shape));
+        const CVX_VornObject* drawn = AddDrawnObject(canvas_, std::move(shape));
+        drawn_id_ = drawn ? drawn->GetId() : 0;
         first_step_ = HistoryOf(Page()->GetProject()).GetUndoAction();
     }
 
@@ -138,7 +140,8 @@ private:
     }
 
     ObjectPtr shape_;
-    const CVX_UndoAction* first_step_ = nullptr; // that added the one drawn last
+    int32_t drawn_id_ = 0;                       // of the shape that was drawn last
+    const CVX_UndoAction* first_step_ = nullptr; // that added it
 };
 
 // ---- From corner to corner ----

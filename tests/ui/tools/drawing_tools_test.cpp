@@ -91,6 +91,10 @@ TEST_F(DrawingTools, OptionsReachTheShapeThatWasJustDrawn)
     EXPECT_EQ(Layers()[0]->CountNodes(true), 4);
     EXPECT_TRUE(AreNear({Layers()[0]->GetLeft(), Layers()[0]->GetTop()}, corner, 0.01));
     EXPECT_NEAR(Layers()[0]->GetWidth(), 4, 0.01);
+    Command(command::Undo);
+    GetPreferences().shape_poly_corners = 6;
+    canvas.GetCurrentTool().OnOptionsChanged();
+    EXPECT_EQ(Layers()[0]->CountNodes(true), 6) << "also after undo";
 
     Press(VK_DELETE);
     canvas.GetCurrentTool().OnOptionsChanged();
