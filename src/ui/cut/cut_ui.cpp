@@ -3,6 +3,7 @@
 #include "ui/cut/cut_ui.h"
 
 #include "cutting/catalogue/cutter_brand.h"
+#include "cutting/catalogue/hidden_choices.h"
 #include "cutting/marks/marks_layout.h"
 #include "devices/network/commands.h"
 #include "devices/network/mobile_service.h"
@@ -223,7 +224,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::Take(Step step)
 void CVX_VornCutUI::FinishCut()
 {
     device_->Close();
-    cut_.choices.GiveBack();
+    GetHiddenChoices().GiveAllBack();
     run_ = {};
     if (CVX_VornRegMarks* marks = GetSettings().GetRegMarks(); marks && cut_.road.Has(CutRoad::PrintAndCut)) {
         marks->shown = false; // or the next plain cut would count from a mark

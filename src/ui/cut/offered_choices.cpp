@@ -1,5 +1,6 @@
 #include "ui/cut/offered_choices.h"
 
+#include "cutting/catalogue/hidden_choices.h"
 #include "cutting/catalogue/model_settings.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "ui/cut/cut_ui.h"
@@ -11,15 +12,12 @@ bool OffersTiles(const CVX_VornCutJobList& jobs)
 }
 
 template<class Value>
-void OfferedChoices::Offer(Value& choice, bool offered, std::type_identity_t<Value> usual)
+static void Offer(Value& choice, bool offered, std::type_identity_t<Value> usual)
 {
-    if (!offered) {
-        hidden_.try_emplace(&choice, [&choice, own = choice] { choice = own; });
-        choice = usual;
-    } else if (const auto found = hidden_.find(&choice); found != hidden_.end()) {
-        found->second();
-        hidden_.erase(found);
-    }
+    if (offered)
+        GetHiddenChoices().GiveBack(&choice);
+    else
+        GetHiddenChoices().Hide(choice, usual);
 }
 
 void OfferedChoices::Update(const CutContext& cut, Flags<CutRoad> road)
@@ -47,11 +45,4 @@ void OfferedChoices::Update(const CutContext& cut, Flags<CutRoad> road)
     }
     if (can.Has(MaterialControls) && !can.Has(SoftwareSpeed))
         settings.software_speed = true;
-}
-
-void OfferedChoices::GiveBack()
-{
-    for (const auto& [choice, give_back] : hidden_)
-        give_back();
-    *this = {};
 }

@@ -4,9 +4,6 @@
 
 #include "foundation/flags.h"
 
-#include <functional>
-#include <map>
-
 class CVX_VornCutJobList;
 struct CutContext;
 enum class CutRoad : uint32_t;
@@ -16,12 +13,7 @@ bool OffersTiles(const CVX_VornCutJobList& jobs); // the cut window, for this de
 class OfferedChoices {
 public:
     void Update(const CutContext& cut, Flags<CutRoad> road = 0); // when a window opens, or its machine has changed
-    void GiveBack();
 
 private:
-    template<class Value>
-    void Offer(Value& choice, bool offered, std::type_identity_t<Value> usual);
-
-    std::map<const void*, std::function<void()>> hidden_; // gives back the user's own
-    bool cut_window_was_shown_ = false;                   // what was chosen there holds for print and cut, too
+    bool cut_window_was_shown_ = false; // what was chosen there holds for print and cut, too
 };

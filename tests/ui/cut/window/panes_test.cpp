@@ -471,6 +471,25 @@ TEST_F(Panes, TilesAreSwitchedAndMoved)
     unsetenv("ORVELLE_ALL_COMMANDS");
 }
 
+TEST_F(Panes, WhatACutGoesWithoutIsSavedAsItWasChosen)
+{
+    UseCutter(Brand::KnkOrbit);
+    AddRectangle(1, 1, 1, 1);
+    Settings().cut_mode = CutMode::Origin;
+    Settings().orbit_mode = CutterValues::OrbitMode::Cylinder;
+    Settings().prompt_pen_color = false;
+    Tool().force_cut_draw = true;
+    In(L"Print and Cut", [&](HWND dialog) {
+        const std::unique_ptr<CVX_VornCutter> cutter = Restart(); // the program has died
+        EXPECT_EQ(cutter->GetSettings().cut_mode, CutMode::Origin);
+        EXPECT_EQ(cutter->GetSettings().orbit_mode, CutterValues::OrbitMode::Cylinder);
+        EXPECT_FALSE(cutter->GetSettings().prompt_pen_color);
+        EXPECT_TRUE(cutter->GetSettings().GetCutTool(0)->force_cut_draw);
+        ClickItem(dialog, IDCANCEL);
+    });
+    Run(command::PrintToCut);
+}
+
 struct CutterSettings : Panes {
     void Open(std::function<void()> action)
     {
