@@ -175,8 +175,6 @@ bool CVX_VornCutJob::IsFollowedOnMaterial() const
     return next && LiesOnSheetOf(*next) && tile == next->tile;
 }
 
-// For the dialog before the job
-
 CVX_VornCutMaterialPreset* CVX_VornCutJob::FindPreset(CVX_VornCutter& cutter,
                                                       const CVX_VornCutMaterialPreset* preset) const
 {
@@ -184,18 +182,6 @@ CVX_VornCutMaterialPreset* CVX_VornCutJob::FindPreset(CVX_VornCutter& cutter,
         return nullptr;
     CVX_VornCutMaterialPresetManager& presets = cutter.GetSettings().GetMaterialPresets(tool_index);
     return presets.GetAt(presets.FindStored(*preset));
-}
-
-std::map<CVX_VornCutMaterialPreset*, int> CVX_VornCutJob::CountMaterialPresets(CVX_VornCutter& cutter) const
-{
-    std::map<CVX_VornCutMaterialPreset*, int> counts = {{nullptr, 0}};
-    for (const CVX_VornObject* object : objects) {
-        const CVX_VornCutMaterialPreset* own = object->PeekCutMaterialPreset();
-        CVX_VornCutMaterialPreset* known = FindPreset(cutter, own);
-        if (known || !own)
-            ++counts[known];
-    }
-    return counts;
 }
 
 CVX_VornCutMaterialPreset* FindCutterPreset(CVX_VornCutter& cutter, const CVX_VornCutMaterialPreset* preset)

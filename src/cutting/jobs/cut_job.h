@@ -7,8 +7,6 @@
 #include "document/style/pen.h"
 #include "platform/system/rect.h"
 
-#include <map>
-
 class CVX_Image;
 class CVX_VornCutJobList;
 class CVX_VornCutter;
@@ -51,8 +49,6 @@ public:
 
     // The own preset of its holder for one that an object carries. A pen takes only those to draw with.
     CVX_VornCutMaterialPreset* FindPreset(CVX_VornCutter& cutter, const CVX_VornCutMaterialPreset* preset) const;
-    // For the dialog before the job. Objects without a preset count under null, which is always there.
-    std::map<CVX_VornCutMaterialPreset*, int> CountMaterialPresets(CVX_VornCutter& cutter) const;
     void DrawSwatch(CVX_Image& image) const; // 24 or 32 bits; it keeps its size
 
     ObjectLinks objects;                  // prepared ones

@@ -3,6 +3,7 @@
 #include "cutting/jobs/cut_job_list.h"
 #include "foundation/language.h"
 
+#include <map>
 #include <unordered_set>
 
 namespace {

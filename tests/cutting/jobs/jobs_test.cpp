@@ -174,7 +174,6 @@ TEST_F(Jobs, MaterialsBringTheirValues)
     Build();
     EXPECT_EQ(Form({.by_material = true}), "ck abk ");
     EXPECT_EQ(list.jobs[0]->name, L"< Default >");
-    EXPECT_EQ(list.jobs[1]->CountMaterialPresets(*cutter), (std::map<decltype(own), int>{{nullptr, 1}, {own, 2}}));
     std::vector<int> pressures;
     for (const auto& stroke : Emit().strokes)
         pressures.push_back(stroke.pressure);

@@ -374,6 +374,29 @@ TEST_F(Cut, TheWindowBeforeAJobKeepsAPenAPenAndABladeABlade)
     EXPECT_EQ(plotter.cuts.size(), 2u);
 }
 
+TEST_F(Cut, TheWindowBeforeAJobShowsTheMaterialOfEachHolder)
+{
+    constexpr int holders = 1807, materials = 1361;
+    UseCutter(Brand::SilhouetteCameo3);
+    GetPreferences().cutmpreset = GetPreferences().cutmpreset_j = true;
+    CVX_VornCutMaterialPresetManager& presets = Settings().GetMaterialPresets(0);
+    AddRectangle(1, 1, 1, 1).SetCutMaterialPreset(presets.FindByName(L"Copy Paper"));
+    AddRectangle(3, 1, 1, 1).SetCutMaterialPreset(presets.FindByName(L"Construction Paper"));
+    CVX_VornObject& drawn = AddRectangle(5, 1, 1, 1);
+    drawn.SetCutDrawType(CutDrawType::Draw);
+    drawn.SetTool(1);
+    drawn.SetCutMaterialPreset(&presets.custom_draw);
+    In(cut_window, cut_button);
+    In(L"Job (1 of 2)", [](HWND dialog) {
+        EXPECT_EQ(GetWindowTextW(FindItem(dialog, materials)), L"Construction Paper");
+        SetFocus(FindItem(dialog, holders));
+        Press(VK_END);
+        EXPECT_EQ(GetWindowTextW(FindItem(dialog, materials)), L"Pen");
+        ClickItem(dialog, end_code::Stop);
+    });
+    Run(command::CutWith);
+}
+
 TEST_F(Cut, APenJobAndABladeJobEachWaitForTheTool)
 {
     CVX_VornObject& drawn = AddRectangle(1, 1, 1, 1);

@@ -79,8 +79,6 @@ private:
         Item(Number).SetText(Format(ProgramText(text::JobOf), position_ + 1, static_cast<int>(cut_.jobs.jobs.size())));
         Item(Name).SetText(job_.name.empty() ? TranslateName(L"<Default>") : job_.name);
         ShowColors();
-        if (job_.flags.Has(JobFlag::Material))
-            ShowPresetOfObjects();
         controls_.LoadToolData();
         OnToolDataShown();
 
@@ -109,17 +107,6 @@ private:
         const std::wstring set_name = job_.pen->set_name.ToStdString();
         Item(PenName).SetText(TranslateName(job_.pen->name.ToStdString()) +
                               (set_name.empty() ? L"" : L" / " + set_name));
-    }
-
-    // When each object has one, the first stands for them.
-    void ShowPresetOfObjects()
-    {
-        const auto counts = job_.CountMaterialPresets(cut_.GetCutter());
-        if (counts.at(nullptr) > 0 || counts.size() < 2)
-            return;
-        CVX_VornCutMaterialPreset* preset = std::next(counts.begin())->first;
-        for (CVX_VornCutterSettingsToolData& tool : trial_.tools)
-            tool.SetMaterialPreset(preset);
     }
 
     void OnToolDataShown() override
