@@ -59,8 +59,10 @@ void CVX_VornCutJob::SetCutObject(CVX_VornObject& object, ObjectPtr part)
 void CVX_VornCutJob::CollectCutObjects(ObjectLinks& out, OutputFlags wanted) const
 {
     const auto give_tool_data = [&](CVX_VornObject& cut, const CVX_VornObject& source) {
-        if (wanted.Has(OutputFlag::WithToolData) && list)
-            cut.SetToolData(list->MakeToolDataForObject(cut, source.PeekCutMaterialPreset(), *this));
+        if (!wanted.Has(OutputFlag::WithToolData) || !list)
+            return;
+        const bool is_key = CutDrawTypeOf(source) == CutDrawType::ColorLayerKeyCut; // cut as the sheet that it lies on
+        cut.SetToolData(list->MakeToolDataForObject(cut, is_key ? nullptr : source.PeekCutMaterialPreset(), *this));
     };
     for (CVX_VornObject* object : objects) {
         if (CVX_VornObject* cut = GetCutObject(*object, wanted)) {

@@ -170,7 +170,7 @@ TEST_F(Jobs, MaterialsBringTheirValues)
     Square(L"a", red).SetCutMaterialPreset(own);
     Square(L"b", blue).SetCutMaterialPreset(own);
     Give(Square(L"c", red), L"");
-    Square(L"k", green, key);
+    Square(L"k", green, key).SetCutMaterialPreset(own); // on each sheet it is cut as that one
     Build();
     EXPECT_EQ(Form({.by_material = true}), "ck abk ");
     EXPECT_EQ(list.jobs[0]->name, L"< Default >");
