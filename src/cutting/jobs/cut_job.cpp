@@ -86,18 +86,8 @@ void CVX_VornCutJob::KeepSelectedOnly()
 
 bool CVX_VornCutJob::GetBounds(Bounds& out) const
 {
-    out = {};
-    bool any = false;
-    for (const CVX_VornObject* object : objects) {
-        const Bounds& bounds = object->GetBounds();
-        if (bounds.Width() == 0 && bounds.Height() == 0)
-            continue;
-        if (std::exchange(any, true))
-            out.Include(bounds);
-        else
-            out = bounds;
-    }
-    return any;
+    out = GetCutBounds(objects);
+    return out != Bounds();
 }
 
 // Whichever tile they are of

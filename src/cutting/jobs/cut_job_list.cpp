@@ -26,19 +26,6 @@ bool IsPerforation(const CVX_VornPathList& path)
     return std::ranges::any_of(path.Subpaths(), [](const auto& contour) { return contour->pierce; });
 }
 
-Bounds GetBoundsOf(const ObjectLinks& objects)
-{
-    std::optional<Bounds> all;
-    for (const CVX_VornObject* object : objects) {
-        const Bounds& bounds = object->GetBounds();
-        if (bounds.Width() == 0 && bounds.Height() == 0)
-            continue;
-        all = all.value_or(bounds);
-        all->Include(bounds);
-    }
-    return all.value_or(Bounds());
-}
-
 struct Tile {
     CVX_Rect area;
     Point shift; // onto the mat
@@ -65,7 +52,8 @@ void GiveParts(CVX_VornObject& object, const std::vector<CVX_VornCutJob*>& jobs)
     std::vector<CVX_VornCutJob*> reached;
     std::vector<Bounds> areas;
     for (CVX_VornCutJob* job : jobs) {
-        if (Meets(object.IsContainer() ? object.GetBounds() : object.GetEffectivePath().outlineBounds, job->tile)) {
+        if (Meets(object.IsContainer() ? GetCutBounds({&object}) : object.GetEffectivePath().outlineBounds,
+                  job->tile)) {
             reached.push_back(job);
             areas.push_back(ToBounds(job->tile));
         }
@@ -183,7 +171,7 @@ bool CVX_VornCutJobList::HasCutObjects() const
 
 Bounds CVX_VornCutJobList::GetDesignBounds() const
 {
-    return GetBoundsOf(object_set.Prepared());
+    return GetCutBounds(object_set.Prepared());
 }
 
 Bounds CVX_VornCutJobList::GetChosenBounds() const
@@ -192,7 +180,7 @@ Bounds CVX_VornCutJobList::GetChosenBounds() const
     color_groups.CollectEnabledPaths(chosen);
     if (cut_selection_only)
         std::erase_if(chosen, [](const CVX_VornObject* object) { return !object->IsSelected(); });
-    return GetBoundsOf(chosen);
+    return GetCutBounds(chosen);
 }
 
 bool CVX_VornCutJobList::ReachesBeyondMat(bool selected_only) const

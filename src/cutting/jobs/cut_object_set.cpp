@@ -79,6 +79,20 @@ int32_t ToolOf(const CVX_VornObject& object)
     return tool;
 }
 
+Bounds GetCutBounds(const ObjectLinks& prepared)
+{
+    std::optional<Bounds> all;
+    for (const CVX_VornObject* object : prepared) {
+        const CVX_VornObject* clip = GetClip(*object);
+        const Bounds& bounds = (clip ? clip : object)->GetBounds();
+        if (bounds.Width() == 0 && bounds.Height() == 0)
+            continue;
+        all = all.value_or(bounds);
+        all->Include(bounds);
+    }
+    return all.value_or(Bounds());
+}
+
 bool IsForBlade(const CVX_VornObject& object)
 {
     const CutDrawType type = CutDrawTypeOf(object);

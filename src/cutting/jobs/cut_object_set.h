@@ -68,6 +68,7 @@ private:
 // How an object is cut; of a container, how its first child is
 CutDrawType CutDrawTypeOf(const CVX_VornObject& object);
 int32_t ToolOf(const CVX_VornObject& object);
+Bounds GetCutBounds(const ObjectLinks& prepared); // around a photograph is its clip path, which may be larger
 bool IsForBlade(const CVX_VornObject& object);
 // A blade doesn't draw and a pen doesn't cut, unless the user says so. A blade that prompts leaves what is drawn to
 // pens, which have jobs of their own.

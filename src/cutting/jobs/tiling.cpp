@@ -1,5 +1,6 @@
 #include "cutting/jobs/tiling.h"
 
+#include "document/objects/object_tree.h"
 #include "document/objects/reorder.h"
 #include "document/project/project.h"
 
@@ -246,6 +247,14 @@ void LayoutTiles(Tiling& tiling, const CVX_VornPage& page)
 {
     const int margin = ToUnits(tiling.margin);
     Bounds design = page.Root().GetBounds();
+    ObjectLinks pictures;
+    page.Root().CollectImages(pictures);
+    for (const CVX_VornObject* object : pictures) { // each is cut out along its clip path, which may be larger
+        for (; object; object = object->GetParent()) {
+            if (const CVX_VornObject* clip = GetClip(*object))
+                design.Include(clip->GetBounds());
+        }
+    }
     if (design.Width() == 0 && design.Height() == 0) {
         double width = 0, height = 0;
         page.GetProject().GetDisplayedMatSize(width, height);

@@ -2,6 +2,7 @@
 #include "cutting/jobs/tiling.h"
 #include "document/pictures/image_object.h"
 #include "document/style/line_style.h"
+#include "imaging/image.h"
 #include "platform/system/cancel.h"
 
 namespace {
@@ -270,6 +271,25 @@ TEST_F(Tiles, OverlapAndKeepTheirNumbers)
     page.tiling.tiles[1].active = false;
     CutInTiles();
     EXPECT_FALSE(list.jobs.at(0)->tiled);
+}
+
+TEST_F(Tiles, CutOutAPhotographAlongAClipPathAroundIt)
+{
+    CVX_Image picture;
+    picture.Allocate(72, 72, 24);
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    auto& photograph = Add<CVX_VornObjectImage>(group);
+    ASSERT_TRUE(photograph.SetPicture(picture, {}));
+    photograph.SetPosition(2, 2);
+    Add(group, MakeRectangle(1, 1, 6, 4));
+    group.SetClipMode(ClipMode::Path);
+
+    page.tiling = {};
+    LayoutTiles(page.tiling, page);
+    ASSERT_TRUE(SplitAllTilesAtX(page.tiling, 5)); // the second one has nothing of the photograph
+    EXPECT_NEAR(CutInTiles().Length(), 2 * (6 + 4) + 2 * 4, 0.02);
+    Cut();
+    EXPECT_EQ(list.jobs.at(0)->GetBoundsOnMaterial(), Scaled({1, 1, 7, 5}, K)) << "where the cut begins";
 }
 
 TEST_F(Tiles, KeepPerforationsAsDots)
