@@ -129,7 +129,7 @@ private:
     CVX_VornCutMaterialPreset* GetPenPreset(int32_t holder, const CVX_VornObject& object) const;
     Tool GetPenTool(int32_t holder, CVX_VornCutMaterialPreset* preset) const;
     std::unique_ptr<Job> MakeHolderJob(int32_t holder, const ObjectLinks& objects) const;
-    std::unique_ptr<Job> MakeMaterialJob(const CVX_VornCutMaterialGroup& material) const;
+    std::unique_ptr<Job> MakeMaterialJob(const CVX_VornCutMaterialGroup& material, int32_t holder) const;
     void GiveColor(Job& job, const CVX_VornCutColorGroup& color);
     void Add(int32_t holder, std::unique_ptr<Job> job) { holders_[holder == 1].push_back(std::move(job)); }
 
@@ -201,9 +201,8 @@ std::unique_ptr<Job> JobFormation::MakeHolderJob(int32_t holder, const ObjectLin
     return job;
 }
 
-std::unique_ptr<Job> JobFormation::MakeMaterialJob(const CVX_VornCutMaterialGroup& material) const
+std::unique_ptr<Job> JobFormation::MakeMaterialJob(const CVX_VornCutMaterialGroup& material, int32_t holder) const
 {
-    const int32_t holder = HolderOf(material.tool);
     const bool drawn = material.preset.type == PresetType::Draw;
     auto job = std::make_unique<Job>(drawn ? HolderKind::Pen : HolderKind::Blade);
     Tool tool = CopyTool(drawn ? settings_.GetDrawTool(holder) : settings_.GetCutTool(holder));
@@ -250,7 +249,7 @@ void JobFormation::BuildMaterialJobs()
     for (const auto& material : list_.material_groups.GetGroups()) {
         if (!material->enabled)
             continue;
-        std::unique_ptr<Job> job = MakeMaterialJob(*material);
+        std::unique_ptr<Job> job = MakeMaterialJob(*material, HolderOf(material->tool));
         for (const auto& leaf : material->children) {
             if (leaf->enabled)
                 job->objects.push_back(leaf->object);
@@ -264,7 +263,7 @@ void JobFormation::BuildColorMaterialJobs(const CVX_VornCutColorGroup& color)
     const std::unordered_set<const CVX_VornObject*> of_color(color.objects.begin(), color.objects.end());
     for (const auto& material : list_.material_groups.GetGroups()) {
         for (int32_t holder = 0; material->enabled && holder < holder_count_; ++holder) {
-            std::unique_ptr<Job> job = MakeMaterialJob(*material);
+            std::unique_ptr<Job> job = MakeMaterialJob(*material, holder);
             GiveColor(*job, color);
             job->name += L"_" + NameOf(*material);
             for (const auto& leaf : material->children) {

@@ -288,6 +288,23 @@ TEST_F(Jobs, TwoHoldersWorkInOneJobEachWithItsValues)
     }
 }
 
+TEST_F(Jobs, ColorKeysLeaveEachHolderItsTool)
+{
+    Use(L"silhouette_cameo3");
+    Square(L"a", red);
+    Square(L"b", red, cut, 1);
+    Square(L"k", green, key);
+    Square(L"l", green, key, 1);
+    Build();
+    Form({.color_mode = JobSplit::Separate, .by_material = true});
+    for (const auto& job : list.jobs) {
+        ObjectLinks objects;
+        job->CollectCutObjects(objects, OutputFlag::WithToolData);
+        for (const CVX_VornObject* object : objects)
+            EXPECT_EQ(object->GetToolData()->tool_index, ToolOf(*object));
+    }
+}
+
 TEST_F(Jobs, SomeMachinesCutAllMaterialsOfAColorInOneJob)
 {
     Use(L"gcc");
