@@ -104,7 +104,10 @@ ObjectLinks CVX_VornObjectUtilsOffset::CommitPreviews()
     for (auto& [text, group] : texts) {
         CVX_VornObject* parent = text->GetParent(); // a path without its text wouldn't be seen
         CVX_VornObject* whole = parent && parent->GetType() == CVX_VornObjectType::GroupPath ? parent : text;
-        std::ranges::replace(successors, whole, static_cast<CVX_VornObject*>(group.get()));
+        const auto goes = [&](const CVX_VornObject* source) {
+            return source == whole || whole->ContainsObjectBelow(source);
+        };
+        std::ranges::replace_if(successors, goes, static_cast<CVX_VornObject*>(group.get()));
         ReplaceObject(*whole, std::move(group));
     }
     Reset();

@@ -177,17 +177,20 @@ TEST_F(Turned, OutlinesTakeThePlacesOfTheirObjects)
 
 TEST_F(Turned, LettersAreFreeOfTheirPathOnceTheyHaveOutlinesOfTheirOwn)
 {
-    auto& on_path = Add<CVX_VornObjectGroupPath>(layer);
-    Add(on_path, MakeCircle(3, 3, 2));
-    Type(Add<CVX_VornObjectGroupTextPath>(on_path), L"Hi");
-    CVX_VornObjectUtilsOffset operation;
-    operation.AddObject(&on_path);
-    CVX_OffsetRequest request;
-    request.Distance = 0.1 * K;
-    operation.BuildPreviews(request);
-    const ObjectLinks successors = operation.CommitPreviews();
-    ASSERT_EQ(layer.Children().size(), 2u);
-    EXPECT_EQ(successors, ObjectLinks{layer.GetChild(1)});
-    EXPECT_EQ(layer.GetChild(1)->GetType(), CVX_VornObjectType::Group);
-    EXPECT_EQ(layer.GetChild(1)->Children().size(), 2u);
+    for (const bool is_text_chosen : {false, true}) {
+        auto& on_path = Add<CVX_VornObjectGroupPath>(layer);
+        Add(on_path, MakeCircle(3, 3, 2));
+        auto& text = Add<CVX_VornObjectGroupTextPath>(on_path);
+        Type(text, L"Hi");
+        CVX_VornObjectUtilsOffset operation;
+        operation.AddObject(is_text_chosen ? static_cast<CVX_VornObject*>(&text) : &on_path);
+        CVX_OffsetRequest request;
+        request.Distance = 0.1 * K;
+        operation.BuildPreviews(request);
+        const ObjectLinks successors = operation.CommitPreviews();
+        const CVX_VornObject& letters = *layer.Children().back();
+        EXPECT_EQ(successors, ObjectLinks{layer.Children().back().get()});
+        EXPECT_EQ(letters.GetType(), CVX_VornObjectType::Group);
+        EXPECT_EQ(letters.Children().size(), 2u);
+    }
 }
