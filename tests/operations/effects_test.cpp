@@ -182,6 +182,17 @@ TEST_F(Effects, GradientsBendWithTheirObjects)
     EXPECT_NEAR(ring.start.x - ring.end.x, root.GetChild(0)->GetWidth() * K, 1) << "once across, the same way";
 }
 
+TEST_F(Effects, WhatAClipHidesFarAwayIsNotFoldedOntoWhatIsSeen)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    Add(group, MakeRectangle(0, 1, 7, 4));
+    Add(group, MakeCircle(3, 3, 0.5));
+    group.SetClipMode(ClipMode::Path);
+    Commit(Prepared<CVX_VornFxTunaCan>());
+    for (const double x : {2.6, 3.0, 3.4})
+        EXPECT_TRUE(Covers(*group.GetChild(0), {x, 3}));
+}
+
 TEST_F(Effects, ArchAndConeKeepLengthsAlongTheirLines)
 {
     Add(root, MakeRectangle(1, 1, 3.1416, 0.5));

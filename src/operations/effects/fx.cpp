@@ -1,5 +1,6 @@
 #include "operations/effects/fx.h"
 
+#include "document/effects/clipping.h"
 #include "document/objects/object_tree.h"
 #include "document/project/page.h"
 #include "document/style/gradient.h"
@@ -37,6 +38,13 @@ bool CVX_VornFx::Prepare(const CVX_VornSelection& selection)
         selection.GetPage()->NumberObjects();
     for (CVX_VornObject* object : selection.Objects())
         CaptureObject(*object);
+    // Where a drawing is clipped, a map would fold what is hidden far away onto what is seen.
+    const Point slack = {box_.Width() / 4 + 1, box_.Height() / 4 + 1};
+    const Bounds near = {box_.left - slack.x, box_.top - slack.y, box_.right + slack.x, box_.bottom + slack.y};
+    for (Capture& capture : captures_) {
+        if (!near.Contains(capture.outline->GetBounds()) && FindClippingGroup(*capture.source))
+            capture.outline = std::move(IntersectWithEach(*capture.outline, {near}).front());
+    }
     std::ranges::stable_sort(captures_, {}, [](const Capture& capture) { return capture.source->order; });
     return true;
 }
