@@ -143,12 +143,18 @@ std::vector<ObjectPtr> MakeIntersections(CVX_VornObject& object, const std::vect
     return folders;
 }
 
-// A text counts as one, together with the path that it runs along.
+bool IsCroppedPicture(const CVX_VornObject& object)
+{
+    return object.GetClipMode() == ClipMode::Path && IsPicture(object) && !GetClip(object)->IsContainer();
+}
+
+// A text counts as one, together with the path that it runs along, and a picture with its frame.
 void CollectChopLeaves(CVX_VornObject& object, CollectFlags flags, ObjectLinks& out)
 {
     if ((flags & SkipHidden && !object.IsVisible()) || (flags & SkipLocked && object.IsLocked()))
         return;
-    if (object.Children().empty() || object.GetType() == CVX_VornObjectType::Text || GetTextOfGroupPath(object)) {
+    if (object.Children().empty() || object.GetType() == CVX_VornObjectType::Text || GetTextOfGroupPath(object) ||
+        IsCroppedPicture(object)) {
         out.push_back(&object);
         return;
     }
@@ -169,13 +175,17 @@ ObjectPtr ChopText(const CVX_VornObject& text, const Bounds& rectangle)
     return group;
 }
 
-// A frame in front of the picture clips it. It is neither seen nor cut itself.
+// A frame in front of the picture clips it. It isn't seen itself, and is cut: so it ends where the picture does.
 void ClipPicture(CVX_VornObject& picture, const Bounds& rectangle)
 {
+    if (CVX_VornObject* clip = GetClip(picture))
+        return ReplaceContours(*clip, CropArea(*clip, rectangle)->Path());
     picture.CommitTopLevel(0);
+    const Bounds& whole = picture.GetBounds();
     auto shape = std::make_unique<CVX_VornObjectShape>();
     CVX_VornObject& frame = *shape;
-    frame.Path().AddRectangle(rectangle);
+    frame.Path().AddRectangle({std::max(rectangle.left, whole.left), std::max(rectangle.top, whole.top),
+                               std::min(rectangle.right, whole.right), std::min(rectangle.bottom, whole.bottom)});
     frame.SetFillType(FillType::None);
     frame.SetStrokeType(StrokeType::None);
     frame.order = picture.order;
@@ -219,7 +229,7 @@ int CVX_VornObjectUtilsChop::ChopByRect(const Bounds& rectangle, CollectFlags fl
     Reset();
     for (CVX_VornObject* piece : pieces | std::views::reverse) {
         const CVX_VornObject* text = piece->GetType() == CVX_VornObjectType::Text ? piece : GetTextOfGroupPath(*piece);
-        const bool is_picture = piece->GetType() == CVX_VornObjectType::Image;
+        const bool is_picture = IsPicture(*piece);
         if ((text || is_picture) && kept.Contains(piece->GetBounds()))
             continue; // a text that stays whole can go on to be edited
         if (!overlaps(piece))

@@ -216,7 +216,11 @@ TEST_F(Cutting, APictureIsClippedToTheFrame)
     ASSERT_EQ(group.GetClipMode(), ClipMode::Path);
     EXPECT_EQ(group.GetChild(0)->GetType(), CVX_VornObjectType::Image);
     ExpectRoughBounds(*group.GetChild(0), {1, 1, 5, 4});
-    ExpectRoughBounds(*group.GetChild(1), {0, 0, 3, 2});
+    ExpectRoughBounds(*group.GetChild(1), {1, 1, 3, 2});
+    chop.AddPageObjects(page);
+    EXPECT_EQ(chop.ChopByRect({2, 0, 9, 9}), 1);
+    EXPECT_EQ(root.GetChild(0), &group);
+    ExpectRoughBounds(*group.GetChild(1), {2, 1, 3, 2}); // which is cut
 }
 
 TEST_F(Cutting, BridgesAreCutOutOrUnited)
