@@ -525,10 +525,11 @@ static std::vector<PrintedObject> FindPrinted(const CVX_VornPage& page, const Bo
     for (const CVX_VornObject* leaf : leaves) {
         if (leaf->CountOwnPoints() == 0 || !leaf->IsPrintable())
             continue;
-        PrintedObject& object = printed.emplace_back();
-        if (!selection_only || leaf->IsSelected())
-            object = {place({leaf->GetBounds().left, leaf->GetBounds().top}),
-                      place(GetMiddleOfPoints(leaf->GetOutlinePath()))};
+        PrintedObject& object = printed.emplace_back(leaf->GetId());
+        if (!selection_only || leaf->IsSelected()) {
+            object.corner = place({leaf->GetBounds().left, leaf->GetBounds().top});
+            object.middle = place(GetMiddleOfPoints(leaf->GetOutlinePath()));
+        }
     }
     return printed;
 }
@@ -563,15 +564,20 @@ bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page
 {
     if (!page.printed_marks || marks.fixed_sheet_layout)
         return true;
-    const auto are_among = [](const std::vector<PrintedObject>& objects, const std::vector<PrintedObject>& others) {
-        return std::ranges::all_of(objects, [&](const PrintedObject& object) {
-            return std::ranges::any_of(others, [&](const PrintedObject& other) {
-                return AreNear(object.corner, other.corner, tolerance) &&
-                       AreNear(object.middle, other.middle, tolerance);
-            });
+    const auto is_among = [](const std::vector<PrintedObject>& objects, const PrintedObject& object) {
+        return std::ranges::any_of(objects, [&](const PrintedObject& other) {
+            return AreNear(object.corner, other.corner, tolerance) && AreNear(object.middle, other.middle, tolerance);
         });
+    };
+    const auto are_same = [](const PrintedObject& a, const PrintedObject& b) { // or one is a copy of the other
+        return a.id == b.id || AreNear(a.middle - a.corner, b.middle - b.corner, tolerance);
     };
     // What has moved is missing in one place and new in another.
     const std::vector<PrintedObject> found = FindPrinted(page, marks.area, false);
-    return are_among(page.printed_objects, found) || are_among(found, page.printed_objects);
+    std::vector<PrintedObject> added = found;
+    std::erase_if(added, [&](const PrintedObject& object) { return is_among(page.printed_objects, object); });
+    return std::ranges::none_of(page.printed_objects, [&](const PrintedObject& printed) {
+        return std::ranges::any_of(added, [&](const PrintedObject& object) { return are_same(printed, object); }) &&
+               !is_among(found, printed);
+    });
 }

@@ -26,6 +26,7 @@ using EmptyContainerFlags = Flags<EmptyContainerFlag>;
 // Where an object lay when it was printed, from the corner of the registration marks, in inches. The middle of its
 // points tells whether it was mirrored in its place.
 struct PrintedObject {
+    int32_t id;
     Point corner, middle;
     friend bool operator==(const PrintedObject&, const PrintedObject&) = default;
 };

@@ -76,6 +76,7 @@ void WritePrintedObjects(const CVX_VornPage& page, CVX_XmlWriter& writer)
     writer.AppendRaw("<printed>");
     for (const PrintedObject& object : page.printed_objects) {
         writer.AppendRaw("<o");
+        WriteAttribute(writer, "id", object.id);
         for (const auto& [name, number] : PrintedPlace(object))
             WriteAttribute(writer, name, *number);
         writer.AppendRaw(" />\n");
@@ -88,8 +89,9 @@ void ReadPrintedObjects(CVX_VornPage& page, const CVX_XmlElement& element)
     page.printed_objects.clear();
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
         PrintedObject object = {};
-        if (std::ranges::all_of(PrintedPlace(object),
-                                [&](const auto& place) { return ReadNumber(child, place.first, *place.second); }))
+        if (ReadNumber(child, "id", object.id) && std::ranges::all_of(PrintedPlace(object), [&](const auto& place) {
+                return ReadNumber(child, place.first, *place.second);
+            }))
             page.printed_objects.push_back(object);
     }
 }

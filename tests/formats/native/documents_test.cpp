@@ -24,7 +24,7 @@ static void Furnish(CVX_VornProject& project)
     page.regmark_mode = RegMarkMode::Corners;
     page.regmark_corners.bottom_left = {1.5, 7};
     page.printed_marks = {1, 2, 7, 9};
-    page.printed_objects = {{{1, 1}, {2.5, 3}}, {{0.25, 1}, {2, 2}}};
+    page.printed_objects = {{5, {1, 1}, {2.5, 3}}, {6, {0.25, 1}, {2, 2}}};
     page.guidelines_shown = true;
     page.ShowCanvas(false);
     auto guideline = std::make_unique<CVX_VornGuideline>();

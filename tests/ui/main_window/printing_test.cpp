@@ -279,6 +279,8 @@ TEST_F(Printout, WhatHasLeftItsPrintIsNoticedAndNothingElse)
         {"converted and moved", false, [&](auto&) { Run(command::ObjectToPath), Page().selection.MoveRight(1); }},
         {"all moved", true, [&](auto&) { Run(command::SelectAll), Page().selection.MoveRight(1); }},
         {"deleted", true, [&](auto&) { Run(command::Delete); }},
+        {"replaced", true, [&](auto&) { Run(command::Delete), AddRectangle(4, 5, 1.5, 1); }},
+        {"united", true, [&](auto&) { Run(command::SelectAll), Run(command::Union); }},
         {"joined by a line", true, [&](auto&) { AddRectangle(4, 5, 1, 1); }},
         {"printed alone", false, [](auto&) {}, true},
     };
