@@ -164,6 +164,29 @@ TEST_F(TextTools, AnotherToolLeavesWhatCanBeRedone)
     EXPECT_EQ(Text().GetString(), L"a");
 }
 
+TEST_F(TextTools, UndoAndRedoStopAtATextWithoutLettersOnlyForWhoTypes)
+{
+    AddRectangle(1, 4, 4, 2);
+    const auto is_shape = [&] { return Layers().back()->GetType() == CVX_VornObjectType::Shape; };
+    Use(Tool::TextPath);
+    ClickAt({2, 4});
+    Type(L"a");
+    Command(command::Undo);
+    Type(L"b");
+    EXPECT_FALSE(is_shape());
+    Press(VK_BACK);
+    Command(command::Undo);
+    Use(Tool::Arrow);
+    Command(command::Redo);
+    EXPECT_TRUE(is_shape()) << "else it would neither be seen nor cut";
+    Command(command::Undo);
+    EXPECT_EQ(Text().GetString(), L"b");
+    Command(command::Undo);
+    EXPECT_TRUE(is_shape());
+    Command(command::Redo);
+    EXPECT_EQ(Text().GetString(), L"b");
+}
+
 TEST_F(TextTools, KeysAndClicksBesideTheLettersReachTheirLine)
 {
     ClickAt({1, 2});
