@@ -115,7 +115,7 @@ Paths DropEqual(const Paths& closed, PolyFillType rule)
 // A few polygons may cross each other a million times. When the user cancels meanwhile, nothing comes of it.
 Paths Clip(ClipType type, const Paths& closed, PolyFillType rule, const Paths& clip, PolyFillType clip_rule)
 {
-    constexpr size_t worth_a_thread = 500; // corners
+    constexpr size_t worth_a_thread = 1000; // corners, which may cross each other a quarter of a million times
     const auto count = [](size_t corners, const ClipperLib::Path& polygon) { return corners + polygon.size(); };
     const size_t corners = std::accumulate(closed.begin(), closed.end(), size_t{}, count);
     const auto clipper = std::make_shared<Clipper>();
@@ -123,11 +123,9 @@ Paths Clip(ClipType type, const Paths& closed, PolyFillType rule, const Paths& c
     clipper->AddPaths(DropEqual(closed, rule), ptSubject, true);
     clipper->AddPaths(DropEqual(clip, clip_rule), ptClip, true);
     const auto execute = [=] { clipper->Execute(type, *result, rule, clip_rule); };
-    if (std::accumulate(clip.begin(), clip.end(), corners, count) < worth_a_thread)
-        execute();
-    else if (!CallOrLeave(execute))
-        return {};
-    return std::move(*result);
+    const bool is_small = std::accumulate(clip.begin(), clip.end(), corners, count) < worth_a_thread;
+    const bool is_done = is_small ? (execute(), true) : CallOrLeave(execute);
+    return is_done && !IsCancelled() ? std::move(*result) : Paths();
 }
 
 double LengthOf(const Paths& closed)
