@@ -37,7 +37,8 @@ public:
     // That is no step of its own as long as drawing the shape is the last one: it is added anew in its place.
     void OnOptionsChanged() override
     {
-        CVX_VornObject* shape = Page() && !IsDragging() ? FindObjectById(Page()->Root(), drawn_id_) : nullptr;
+        const bool has_drawn = drawn_id_ && Page() && !IsDragging();
+        CVX_VornObject* shape = has_drawn ? FindObjectById(Page()->Root(), drawn_id_) : nullptr;
         if (!shape)
             return;
         CVX_UndoManager_Vorn& history = HistoryOf(Page()->GetProject());
