@@ -186,8 +186,9 @@ Bounds CVX_VornCutJobList::GetChosenBounds() const
 bool CVX_VornCutJobList::ReachesBeyondMat(bool selected_only) const
 {
     constexpr double slack = 0.01 * InternalUnitsFactor;
-    const auto lies_outside = [&](const CVX_VornObject* object) {
-        return (!selected_only || object->IsSelected()) && !Grown(mat_, slack).Contains(object->GetBounds());
+    const auto lies_outside = [&](CVX_VornObject* object) {
+        const Bounds bounds = IsPicture(*object) ? GetCutBounds({object}) : object->GetBounds();
+        return (!selected_only || object->IsSelected()) && !Grown(mat_, slack).Contains(bounds);
     };
     return std::ranges::any_of(object_set.Sources(), lies_outside);
 }

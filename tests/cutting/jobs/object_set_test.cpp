@@ -281,7 +281,7 @@ TEST_F(Tiles, CutOutAPhotographAlongAClipPathAroundIt)
     auto& photograph = Add<CVX_VornObjectImage>(group);
     ASSERT_TRUE(photograph.SetPicture(picture, {}));
     photograph.SetPosition(2, 2);
-    Add(group, MakeRectangle(1, 1, 6, 4));
+    auto& clip = Add(group, MakeRectangle(1, 1, 6, 4));
     group.SetClipMode(ClipMode::Path);
 
     page.tiling = {};
@@ -290,6 +290,10 @@ TEST_F(Tiles, CutOutAPhotographAlongAClipPathAroundIt)
     EXPECT_NEAR(CutInTiles().Length(), 2 * (6 + 4) + 2 * 4, 0.02);
     Cut();
     EXPECT_EQ(list.jobs.at(0)->GetBoundsOnMaterial(), Scaled({1, 1, 7, 5}, K)) << "where the cut begins";
+    EXPECT_FALSE(list.ReachesBeyondMat(false));
+    clip.SetPosition(-1, 1);
+    Cut();
+    EXPECT_TRUE(list.ReachesBeyondMat(false)) << "that path does, not the photograph";
 }
 
 TEST_F(Tiles, KeepPerforationsAsDots)
