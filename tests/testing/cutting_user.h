@@ -19,10 +19,11 @@ struct CuttingUserTest : MainWindowTest {
         GetAppFolderSet().prefs.DeleteFolderContents(false); // the cutters' settings
     }
 
-    // Makes it the current one; all its drivers lead to `machine`.
+    // Makes it the user's only one; all its drivers lead to `machine`.
     CVX_VornCutter& UseCutter(CVX_VornCutter& cutter)
     {
         CVX_VornCutterList& users = *FindCutterList(CVX_VornCutterList::user_list);
+        users.Clear(); // of the tests before, too: each is saved every few seconds
         users.Add(&cutter);
         users.SetCurrent(&cutter);
         window.OnCutterChanged();
