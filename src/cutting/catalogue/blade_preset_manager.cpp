@@ -241,6 +241,19 @@ bool CVX_VornBladePresetManager::Load(const CVX_FilePath& path, bool clear_first
     });
 }
 
+void CVX_VornBladePresetManager::Update(const CVX_FilePath& path)
+{
+    CVX_VornBladePresetManager saved;
+    if (modified_ || !saved.Load(path, false))
+        return;
+    for (const auto& preset : saved.user_) {
+        if (CVX_VornBladePreset* own = FindUserByName(preset->name))
+            *own = *preset;
+        else
+            AddUser(*preset);
+    }
+}
+
 bool CVX_VornBladePresetManager::Save(const CVX_FilePath& path, bool force)
 {
     if (!force && !modified_)

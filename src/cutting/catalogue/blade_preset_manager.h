@@ -57,6 +57,7 @@ public:
     // The user's presets in a file
     virtual bool Load(const CVX_FilePath& path, bool clear_first);
     virtual bool Save(const CVX_FilePath& path, bool force); // nothing to do when nothing was modified
+    void Update(const CVX_FilePath& path); // with what another copy of the program has saved there
     void SetModified(bool modified) { modified_ = modified; }
 
     CVX_VornBladePreset custom_cut, custom_draw;

@@ -156,7 +156,8 @@ public:
     CVX_VornCutMaterialPresetManager& GetMaterialPresetManager() { return GetMaterialPresets(current_tool_); }
     // The files carry the key in their names. The older one is read as long as there is none of the newer.
     void SetPresetFileNames(std::wstring_view key, std::wstring_view older_key);
-    void LoadPresets(const CVX_FilePath& folder); // makes the tool records, which refer to them
+    // Makes the tool records, which refer to them. From then on it takes what other copies of the program have saved.
+    void LoadPresets(const CVX_FilePath& folder);
     bool SavePresets(const CVX_FilePath& folder);
     bool SaveBladePresets(const CVX_FilePath& folder);
     bool SaveMaterialPresets(const CVX_FilePath& folder);

@@ -160,18 +160,19 @@ void CVX_VornCutterSettings::SetPresetFileNames(std::wstring_view key, std::wstr
 
 void CVX_VornCutterSettings::LoadPresets(const CVX_FilePath& folder)
 {
-    for (int32_t holder : {1, 0}) {
-        GetBladePresets(holder).Clear();
-        GetMaterialPresets(holder).Clear();
+    const CVX_FilePath blades = FindPresetFile(folder, blade_file, preset_file_key_, older_preset_file_key_);
+    const CVX_FilePath materials = FindPresetFile(folder, material_file, preset_file_key_, older_preset_file_key_);
+    if (!holders_.empty()) {
+        blade_presets_.Update(blades);
+        return material_presets_.Update(materials);
     }
     AddDefaultBladePresets();
-    blade_presets_.Load(FindPresetFile(folder, blade_file, preset_file_key_, older_preset_file_key_), false);
+    blade_presets_.Load(blades, false);
     AddBuiltInMaterialPresets();
     SetCustomMaterialPresetValues();
-    material_presets_.Load(FindPresetFile(folder, material_file, preset_file_key_, older_preset_file_key_), false);
+    material_presets_.Load(materials, false);
     material_presets_.RefreshLists();
-    if (holders_.empty())
-        BuildToolRecords();
+    BuildToolRecords();
 }
 
 bool CVX_VornCutterSettings::SavePresets(const CVX_FilePath& folder)

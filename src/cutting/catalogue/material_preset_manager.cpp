@@ -325,6 +325,21 @@ bool CVX_VornCutMaterialPresetManager::Load(const CVX_FilePath& path, bool clear
     });
 }
 
+void CVX_VornCutMaterialPresetManager::Update(const CVX_FilePath& path)
+{
+    CVX_VornCutMaterialPresetManager saved;
+    if (modified_ || !saved.Load(path, false))
+        return;
+    for (const auto& preset : saved.user_) {
+        if (const Preset* own = FindInLists(preset->name, user_list))
+            ReplaceUser(*own, *preset);
+        else if (!FindInLists(preset->name, built_in_list))
+            AddUser(*preset, for_all_holders);
+    }
+    modified_ = false;
+    RefreshLists();
+}
+
 bool CVX_VornCutMaterialPresetManager::Save(const CVX_FilePath& path, bool force)
 {
     if (!force && !modified_)

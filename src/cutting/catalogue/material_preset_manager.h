@@ -72,6 +72,7 @@ public:
     // The user's presets in a file
     virtual bool Load(const CVX_FilePath& path, bool clear_first);
     virtual bool Save(const CVX_FilePath& path, bool force); // nothing to do when nothing was modified
+    void Update(const CVX_FilePath& path); // with what another copy of the program has saved there
 
     CVX_VornCutMaterialPreset custom_cut, custom_draw; // follow what the user sets by hand
 

@@ -163,7 +163,8 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
             ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, text::CutSession, text::TheCuttingMachineHasNotYet);
         return false;
     }
-    cutter.LoadPrefs(GetAppFolderSet().prefs); // another copy of the program may have set it up since
+    cutter.LoadPresets(GetAppFolderSet().presets, true); // another copy of the program may have set it up since
+    cutter.LoadPrefs(GetAppFolderSet().prefs);
     device_ = cutter.CreateDevice();
     if (!device_)
         return false;

@@ -147,6 +147,32 @@ TEST_F(Cutters, SaveAMaterialThatWasReplaced)
     EXPECT_EQ(Start(two_heads)->GetMaterialPresetManager().FindUserByName(L"Felt")->pressure, 90);
 }
 
+TEST_F(Cutters, TakeThePresetsThatAnotherCopyOfTheProgramHasSaved)
+{
+    using Manager = CVX_VornCutMaterialPresetManager;
+    const auto add = [](CVX_VornCutter& cutter, const wchar_t* name) {
+        cutter.GetMaterialPresetManager().AddUser({name, 2, 30, PresetType::Cut},
+                                                  Manager::for_all_holders | Manager::mark_modified);
+    };
+    auto first = Start(two_heads), second = Start(two_heads);
+    add(*first, L"Felt");
+    first->GetSettings().GetBladePresets(0).AddUser({L"Thin", 1, 2, CVX_VornBladePreset::Offset, PresetType::Cut});
+    first->GetSettings().GetBladePresets(0).SetModified(true);
+    ASSERT_TRUE(first->SavePresets(prefs, true));
+
+    second->LoadPresets(prefs, true); // before each cut
+    Manager& materials = second->GetSettings().GetMaterialPresets(1);
+    ASSERT_TRUE(materials.FindUserByName(L"Felt"));
+    EXPECT_TRUE(second->GetSettings().GetBladePresets(0).FindUserByName(L"Thin"));
+    materials.ReplaceUser(*materials.FindUserByName(L"Felt"), {L"", 3, 90, PresetType::Cut});
+    add(*second, L"Cork");
+    ASSERT_TRUE(second->SavePresets(prefs, true));
+
+    first->LoadPresets(prefs, true);
+    EXPECT_EQ(first->GetMaterialPresetManager().GetUserCount(), 2);
+    EXPECT_EQ(first->GetMaterialPresetManager().FindUserByName(L"Felt")->pressure, 90);
+}
+
 TEST_F(Cutters, LendAModelToAJob)
 {
     auto cutter = Start(slash);
