@@ -278,8 +278,11 @@ TEST_F(Pen, UndoTakesNodesBackAndThePenGoesOn)
     Press('Z', MOD_CONTROL);
     Press('Z', MOD_CONTROL);
     ClickAt({5, 2});
+    Command(command::Undo);
+    Command(command::Redo);
+    ClickAt({5, 4});
     Press(VK_RETURN);
-    EXPECT_EQ(NodesOf(Drawn()), (Nodes{{1, 1}, {3, 1}, {5, 2}}));
+    EXPECT_EQ(NodesOf(Drawn()), (Nodes{{1, 1}, {3, 1}, {5, 2}, {5, 4}}));
 }
 
 TEST_F(Pen, RedoWithNothingToRedoLeavesNoLonePoint)

@@ -49,11 +49,11 @@ void Replay(MainWindow& window, CVX_UndoManager::State request)
     if (is_possible && !replayed)
         ShowErrorMessageById(window, text::Error, text::ThisStepCouldNotBeUndone);
 
-    if (IsTextTool(window.GetToolType()))
-        return;
     // Only who types sees a text without letters, and the path that it runs along isn't cut.
     const CVX_VornObjectGroupText* text = window.GetSelection()->GetSingleText();
-    if (text && text->Children().empty() && (undoes ? history.GetUndoAction() : history.GetRedoAction()))
+    if (!text || !text->Children().empty() || IsTextTool(window.GetToolType()))
+        return;
+    if (undoes ? history.GetUndoAction() : history.GetRedoAction())
         return Replay(window, request);
     window.RemoveEmptyTexts();
 }
