@@ -26,8 +26,8 @@ constexpr struct {
     {Material::LiftSpeed, &Tool::lift_speed, &Material::lift_speed},
 };
 
-// The blade preset that a material preset names, else one of the tool's values, else the default of its type. None for
-// a material preset that has an offset of its own.
+// The blade preset that a material preset names, else one of the tool's values, else the default of its type. None when
+// the one that it names is gone, and it has an offset of its own.
 Blade* FindHolder(const Tool& tool, const Material& material)
 {
     CVX_VornBladePresetManager& blades = tool.settings->GetBladePresets(tool.tool_index);
@@ -46,7 +46,7 @@ Blade* FindHolder(const Tool& tool, const Material& material)
         return found;
     if (material.type == PresetType::Draw)
         return &blades.GetDefaultDrawOrCustom();
-    if (material.fields & (Material::Offset | Material::OffsetIndex))
+    if (!material.holder.empty() && material.fields & (Material::Offset | Material::OffsetIndex))
         return nullptr;
     return blades.GetDefaultCut() ? blades.GetDefaultCut() : &blades.custom_cut;
 }

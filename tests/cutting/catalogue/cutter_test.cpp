@@ -131,6 +131,16 @@ TEST_F(Cutters, KeepBladesThatWereSetByHand)
     }
 }
 
+TEST_F(Cutters, BeginWithTheUsualBlade)
+{
+    for (const CutterBrand& brand : GetCutterBrands()) {
+        auto cutter = Start(brand);
+        CVX_VornCutterSettings& settings = cutter->GetSettings();
+        EXPECT_EQ(settings.GetCutTool(0)->GetBladePreset(), settings.GetBladePresets(0).GetDefaultCut())
+            << ToUtf8(brand.key);
+    }
+}
+
 TEST_F(Cutters, SaveAMaterialThatWasReplaced)
 {
     using Manager = CVX_VornCutMaterialPresetManager;
