@@ -14,6 +14,12 @@ namespace {
 using Controls = CVX_VornCutSettingsMaterialControls4;
 using Materials = CVX_VornCutMaterialPresetManager;
 
+// Before each change: another copy of the program may have saved its own since this window was opened.
+void UpdatePresets(CVX_VornCutterSettings& settings)
+{
+    settings.LoadPresets(GetAppFolderSet().presets);
+}
+
 void SavePresets(CVX_VornCutterSettings& settings, CVX_Window owner)
 {
     if (!settings.SavePresets(GetAppFolderSet().presets))
@@ -40,6 +46,7 @@ void Controls::AddMaterialPreset()
     Material preset = DescribeMaterial();
     if (!RunAddPresetDialog(host_, cutter_, GetSavedMaterials(), preset))
         return;
+    UpdatePresets(GetSettings());
     Materials& all = GetSavedMaterials().GetOwner();
     if (const Material* old = all.FindInLists(preset.name, Materials::user_list)) {
         project_.ApplyMaterialPresetChange(*old, preset);
@@ -58,6 +65,7 @@ void Controls::DeleteMaterialPreset()
     const Material* chosen = GetChosenMaterial();
     if (!chosen || chosen->locked)
         return;
+    UpdatePresets(GetSettings());
     const Material gone = *chosen;
     for (Tool* tool : GetAllTools()) {
         if (const Material* preset = tool->GetMaterialPreset(); !preset || preset->locked || !preset->IsSame(gone))
@@ -90,6 +98,7 @@ void Controls::AddBladePreset()
     if (!RunAddBladePresetDialog(host_, GetSettings(), preset))
         return;
 
+    UpdatePresets(GetSettings());
     Blade* kept = blades.FindUserByName(preset.name);
     if (kept) {
         kept->type = preset.type;
@@ -110,6 +119,7 @@ void Controls::DeleteBladePreset()
     const Blade* chosen = GetBlades().GetAt(blades_.list.GetCurSel());
     if (!chosen || chosen->locked)
         return;
+    UpdatePresets(GetSettings());
     for (Tool* tool : GetAllTools()) {
         if (tool->GetBladePreset() != chosen)
             continue;

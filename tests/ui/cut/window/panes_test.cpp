@@ -313,6 +313,25 @@ TEST_F(Panes, PresetsAreAddedReplacedAndDeletedForBothHolders)
     Run(command::CutWith);
 }
 
+TEST_F(Panes, PresetsAreAddedToThoseThatAnotherCopyOfTheProgramSavesMeanwhile)
+{
+    Visit([&] {
+        const std::unique_ptr<CVX_VornCutter> other = Restart();
+        other->GetMaterialPresetManager().AddUser({L"Cork", 2, 30, PresetType::Cut},
+                                                  CVX_VornCutMaterialPresetManager::mark_modified);
+        other->GetBladePresetManager().AddUser({L"Thin", 1, 2, CVX_VornBladePreset::Offset, PresetType::Cut});
+        other->GetBladePresetManager().SetModified(true);
+        EXPECT_TRUE(other->SavePresets(GetAppFolderSet().presets, true));
+
+        NamePreset(L"Add Preset", 1371, L"Felt");
+        ClickItem(shown, AddPreset);
+        NamePreset(L"Add Blade Preset", 2010, L"Deep");
+        ClickItem(shown, AddBlade);
+        EXPECT_EQ(Restart()->GetMaterialPresetManager().GetUserCount(), 2);
+        EXPECT_EQ(Restart()->GetBladePresetManager().GetUserCount(), 2);
+    });
+}
+
 TEST_F(Panes, ABladePresetKeepsItsOffsetUntilItIsDeleted)
 {
     Visit([&] {
