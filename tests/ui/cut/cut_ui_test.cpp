@@ -677,6 +677,24 @@ TEST_F(Banner, TakesAsManyTilesAsTheMatAsksFor)
     EXPECT_EQ(Page().tiling.tiles.size(), 3u);
 }
 
+TEST_F(Banner, SavedTilesHaveNoMarks)
+{
+    Settings().capabilities |= Capability::SaveToFile;
+    In(cut_window, [](HWND dialog) {
+        for (int press = 0; press < 3; ++press) // one chooses the tiles
+            ClickItem(dialog, end_code::SaveToFile);
+        ClickItem(dialog, IDCANCEL);
+    });
+    for (const bool tiles : {false, true}) {
+        In(L"outside the mat", tiles ? IDNO : IDYES);
+        In(L"Save to USB Drive", [tiles](HWND dialog) {
+            EXPECT_EQ(IsWindowVisible(GetDlgItem(dialog, 1169)), !tiles);
+            ClickItem(dialog, IDCANCEL);
+        });
+    }
+    Run(command::CutWith);
+}
+
 TEST_F(Banner, NothingIsCutBeyondTheMat)
 {
     Settings().cut_mode = CutMode::Wysiwyg;

@@ -1,5 +1,6 @@
 #include "ui/cut/dialogs/save_cut_dialog.h"
 
+#include "cutting/jobs/cut_job_list.h"
 #include "document/project/project.h"
 #include "platform/system/system.h"
 #include "resources/dialogs/cut.h"
@@ -37,7 +38,10 @@ private:
         add_marks_.Attach(AddMarks, *this);
     }
 
-    void InitControls() override { add_marks_.Show(cut_.GetSettings().GetRegMarks() != nullptr); }
+    void InitControls() override // a printed sheet isn't cut in tiles
+    {
+        add_marks_.Show(cut_.GetSettings().GetRegMarks() && !cut_.jobs.tiles);
+    }
 
     void DataToControls() override
     {
