@@ -39,7 +39,8 @@ public:
     {
         const bool has_drawn = drawn_id_ && Page() && !IsDragging();
         CVX_VornObject* shape = has_drawn ? FindObjectById(Page()->Root(), drawn_id_) : nullptr;
-        if (!shape)
+        ObjectPtr renewed = shape ? shape->Clone() : nullptr;
+        if (!renewed || !Rebuild(*renewed, Stage::Final))
             return;
         CVX_UndoManager_Vorn& history = HistoryOf(Page()->GetProject());
         if (history.GetUndoAction() != first_step_ || history.GetRedoAction()) {
@@ -49,9 +50,6 @@ public:
             edit.MarkChanged();
             return;
         }
-        ObjectPtr renewed = shape->Clone();
-        if (!Rebuild(*renewed, Stage::Final))
-            return;
         canvas_.RedrawArea(GetInkBounds(*shape));
         history.Undo();
         Add(std::move(renewed));

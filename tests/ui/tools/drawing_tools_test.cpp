@@ -114,6 +114,11 @@ TEST_F(DrawingTools, ASpiralIsAFewUnfilledCurvesHoweverItsTurnsNarrow)
     GetPreferences().spiral_divergence = 0.1;
     canvas.GetCurrentTool().OnOptionsChanged();
     EXPECT_LT(Layers()[0]->CountNodes(true), 1000);
+
+    Command(command::FlipVertical);
+    GetPreferences().spiral_inner_radius = 2;
+    canvas.GetCurrentTool().OnOptionsChanged();
+    EXPECT_GT(Layers()[0]->CountNodes(true), 0) << "an inner radius beyond the spiral leaves it as it is";
 }
 
 TEST_F(DrawingTools, PencilAndBrushFollowTheHand)
