@@ -18,12 +18,30 @@ ObjectLinks LinksTo(const std::vector<ObjectPtr>& objects)
     return links;
 }
 
-std::set<uint64_t> GetLooks(const CVX_VornSelection& selection)
+ObjectLinks GetInOrder(const CVX_VornSelection& selection)
 {
-    std::set<uint64_t> looks;
-    for (const CVX_VornObject* object : selection.Objects())
-        looks.insert(object->GetLook());
-    return looks;
+    ObjectLinks selected = selection.Objects();
+    if (CVX_VornPage* page = selection.GetPage(); page && selected.size() > 1) {
+        page->NumberObjects();
+        std::ranges::stable_sort(selected, {}, &CVX_VornObject::order);
+    }
+    return selected;
+}
+
+// Undo makes objects anew: only where their points lie tells.
+bool LieAlike(const CVX_VornObject& a, const CVX_VornObject& b)
+{
+    constexpr double slack = 0.02; // files keep six digits
+    const auto are_near = [](const auto* p, const auto* q) { return AreNear(p->Position(), q->Position(), slack); };
+    const auto are_same = [&](const auto& c, const auto& d) {
+        return std::ranges::equal(c->Points(), d->Points(), are_near);
+    };
+    const Bounds &box = a.GetBounds(), &other = b.GetBounds();
+    return AreNear({box.left, box.top}, {other.left, other.top}, slack) &&
+           AreNear({box.right, box.bottom}, {other.right, other.bottom}, slack) &&
+           std::ranges::equal(a.GetOutlinePath().Subpaths(), b.GetOutlinePath().Subpaths(), are_same) &&
+           std::ranges::equal(a.Children(), b.Children(),
+                              [](const auto& c, const auto& d) { return LieAlike(*c, *d); });
 }
 
 } // namespace
@@ -34,24 +52,19 @@ bool CVX_VornObjectList::CopySelection(const CVX_VornSelection* selection)
     if (!selection)
         return false;
     DeleteAll();
-    ObjectLinks selected = selection->Objects();
-    if (CVX_VornPage* page = selection->GetPage(); page && selected.size() > 1) {
-        page->NumberObjects();
-        std::ranges::stable_sort(selected, {}, &CVX_VornObject::order); // copies lie over each other as these do
-    }
-    for (const CVX_VornObject* object : selected) {
+    for (const CVX_VornObject* object : GetInOrder(*selection)) { // copies lie over each other as these do
         objects.push_back(object->Clone());
         objects.back()->TransformGeometry(object->GetAncestorMatrix(), StoreMatrix);
     }
     selection->GetSize(width, height);
-    sources_ = GetLooks(*selection);
     paste_count_ = 1;
     return true;
 }
 
 bool CVX_VornObjectList::IsCopyOf(const CVX_VornSelection& selection) const
 {
-    return sources_ == GetLooks(selection);
+    return std::ranges::equal(objects, GetInOrder(selection),
+                              [](const ObjectPtr& copy, const auto* object) { return LieAlike(*copy, *object); });
 }
 
 bool CVX_VornObjectList::PasteToPage(CVX_VornPage* page, bool offset, CVX_UndoRecorder* undo,

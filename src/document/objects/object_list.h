@@ -3,8 +3,6 @@
 
 #include "document/objects/object.h"
 
-#include <set>
-
 class CVX_UndoRecorder;
 
 // An area to fill with copies, and the size of what is copied. All in user units.
@@ -17,7 +15,7 @@ struct CVX_FillArea {
 class CVX_VornObjectList {
 public:
     bool CopySelection(const CVX_VornSelection* selection);
-    bool IsCopyOf(const CVX_VornSelection& selection) const; // as it is now
+    bool IsCopyOf(const CVX_VornSelection& selection) const; // outline by outline, in the same place
     // With an offset each paste lies further right and down.
     bool PasteToPage(CVX_VornPage* page, bool offset, CVX_UndoRecorder* undo, CVX_VornFontLibrary* fonts);
     bool FillArea(CVX_VornPage& page, const CVX_FillArea& area); // false when that is more than anybody can use
@@ -27,7 +25,6 @@ public:
     double width = 0, height = 0; // of the copied selection, in user units
 
 private:
-    std::set<uint64_t> sources_; // what the copied objects looked like; no other object ever does
     double paste_x_ = 0, paste_y_ = 0;
     uint32_t paste_count_ = 0;
 };

@@ -364,6 +364,12 @@ TEST_F(Commanding, AutoFillTakesAwayOnlyWhatWasCopied)
     Command(command::Copy);
     Command(command::FlipHorizontal);
     EXPECT_TRUE(is_there_after_fill(copied)) << "it is another one now";
+    Command(command::Undo);
+    Command(command::Undo);
+    for (const char* time : {"first", "second"}) {
+        EXPECT_FALSE(is_there_after_fill(*Layers().back())) << "or it would be cut twice, " << time;
+        Command(command::Undo);
+    }
 }
 
 TEST_F(Commanding, AutoFitTakesTheMaterialAtTheEdgeWhereTheMatGoesIn)
