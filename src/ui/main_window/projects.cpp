@@ -400,6 +400,8 @@ public:
         CVX_VornPage* page = project_.GetCurrentPage();
         CVX_VornObject* path = id_ && page ? FindObjectById(page->Root(), id_) : nullptr;
         const auto is_same = [this](const auto& contour) { return contour.get() == contour_; };
+        if (id_ && !path)
+            HistoryOf(project_).Redo(); // a single node is no path, and went with its step
         if (!path || !std::ranges::any_of(path->Path().Subpaths(), is_same) || contour_->closed)
             return;
         path->Path().BeginPenEdit(*contour_->LastPoint(), false);

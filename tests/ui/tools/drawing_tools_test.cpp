@@ -361,6 +361,13 @@ TEST_F(Pen, SavingDoesNotEndThePath)
     EXPECT_EQ(Layers().size(), 1u);
     EXPECT_EQ(NodesOf(*Layers()[0]).back(), (Point{3, 3}));
     EXPECT_TRUE(CVX_FilePath(folder.Path(L"a.plenar")).Exists());
+
+    Press(VK_RETURN);
+    ClickAt({5, 5});
+    Command(command::SaveProject);
+    EXPECT_TRUE(History().HasUnsavedChanges());
+    ClickAt({6, 5});
+    EXPECT_EQ(NodesOf(*Layers().at(1)), (Nodes{{5, 5}, {6, 5}}));
 }
 
 // ---- The node tool ----
