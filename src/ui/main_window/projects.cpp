@@ -254,6 +254,8 @@ void MainWindow::FinishOpen(std::unique_ptr<CVX_VornProject> read, const CVX_Fil
         read->SetUntitled();
         read->title = name;
     }
+    for (const std::unique_ptr<CVX_VornPage>& page : read->Pages()) // paths without letters are neither seen nor cut
+        page->DeleteEmptyContainers(page->Root(), EmptyTexts, nullptr);
     CVX_VornProject& project = AddProject(std::move(read));
     if (!GetPreferences().auto_scale_mat_to_fit_window)
         SetScrollPosition(0, 0);

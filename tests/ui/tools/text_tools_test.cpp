@@ -1,5 +1,6 @@
 #include "document/objects/group_path.h"
 #include "document/text/text.h"
+#include "testing/disk.h"
 #include "ui/canvas/on_the_mat.h"
 
 struct TextTools : OnTheMat {
@@ -344,6 +345,22 @@ TEST_F(TextTools, APathWithoutLettersIsAShapeAgainWhenAnotherObjectIsSelected)
     ReleaseKey(VK_CONTROL);
     RunMessages();
     EXPECT_EQ(Layers().back()->GetType(), CVX_VornObjectType::Shape);
+}
+
+TEST_F(TextTools, APathThatWasSavedWithoutLettersIsAShapeAgainWhenItIsOpened)
+{
+    const TemporaryFolder folder;
+    AddRectangle(1, 2, 3, 2);
+    Use(Tool::TextPath);
+    ClickAt({2, 2});
+    Type(L"a");
+    Press(VK_BACK);
+    NextFile(folder.Path(L"a.plenar"));
+    Command(command::SaveProject);
+    Command(command::CloseProject);
+    window.OpenProjectFile(CVX_FilePath(folder.Path(L"a.plenar")));
+    EXPECT_EQ(Layers().at(0)->GetType(), CVX_VornObjectType::Shape);
+    ExpectBounds(*Layers()[0], {1, 2, 4, 4});
 }
 
 TEST_F(TextTools, APathWhoseTextNeverGotLettersTakesANewOne)
