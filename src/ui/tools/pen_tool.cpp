@@ -295,11 +295,11 @@ private:
         const bool is_first_click = path.GetId() == new_path_id_ && history.GetUndoAction() == first_step_;
         if (is_first_click || history.GetRedoAction()) { // no step stays, and none comes that would end redo
             history.Undo();
-            if (PenPath()) // the step before was the pen's, too
-                ResetPen();
+            FinishPath(PenEnding::Trim); // the step before may be the pen's, too
             return Workspace().Notify(Change::History);
         }
         EditScope edit(Workspace(), text::DeleteNodes, Record::Page);
+        edit.Action()->continues = true; // or undo would leave the point on the page
         edit.MarkChanged();
         Page()->DeleteObject(&path, &Workspace().GetFontLibrary(), nullptr);
     }

@@ -296,6 +296,18 @@ TEST_F(Pen, RedoWithNothingToRedoLeavesNoLonePoint)
     Command(command::Redo);
     Use(Tool::Arrow);
     EXPECT_TRUE(Layers().empty());
+
+    for (const bool leaves_first : {false, true}) {
+        Use(Tool::Draw);
+        ClickAt({1, 1});
+        Press(VK_RIGHT);
+        Press(VK_RIGHT);
+        if (leaves_first)
+            Use(Tool::Arrow);
+        Command(command::Undo);
+        Use(Tool::Arrow);
+        EXPECT_TRUE(Layers().empty()) << leaves_first;
+    }
 }
 
 TEST_F(Pen, ALookElsewhereLeavesWhatCanBeRedone)
