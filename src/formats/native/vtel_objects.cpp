@@ -121,8 +121,10 @@ void CVX_VornVtel::WriteByType(const CVX_VornObject& object, CVX_XmlWriter& writ
     case CVX_VornObjectType::Text: return WriteGroupText(dynamic_cast<const CVX_VornObjectGroupText&>(object), writer);
     case CVX_VornObjectType::Image: return WriteImage(dynamic_cast<const CVX_VornObjectImage&>(object), writer);
     case CVX_VornObjectType::Folder: return WriteGroupFolder(object, writer);
-    case CVX_VornObjectType::GroupPath:
-        return WriteGroupPath(dynamic_cast<const CVX_VornObjectGroupPath&>(object), writer);
+    case CVX_VornObjectType::GroupPath: {
+        const auto& group = dynamic_cast<const CVX_VornObjectGroupPath&>(object);
+        return group.GetTextChild() ? WriteGroupPath(group, writer) : WriteGroup(group, writer); // read as a pair only
+    }
     case CVX_VornObjectType::Canvas:
         if (!Since(5))
             return WriteGroup(object, writer);

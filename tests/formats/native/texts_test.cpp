@@ -58,6 +58,20 @@ TEST_F(Texts, ComeBackOnTheirPath)
     EXPECT_EQ(opened.Page().selection.Objects(), ObjectLinks{&read});
 }
 
+TEST_F(Texts, StayWhenTheirPathWasTakenIntoAGroup)
+{
+    auto& on_path = Add<CVX_VornObjectGroupPath>(root);
+    auto& text = Add<CVX_VornObjectGroupTextPath>(on_path);
+    auto& circle = Add(on_path, MakeCircle(3, 3, 2));
+    Type(text, L"round");
+    Add<CVX_VornObjectGroup>(root).AddChild(circle.DetachFromParent());
+    ASSERT_TRUE(Save());
+
+    Opened opened(file);
+    ASSERT_EQ(opened.Object()->Children().size(), 1u);
+    EXPECT_LT(FarthestApart(ShownPoints(*opened.Object()->GetChild(0)), ShownPoints(text)), 0.02);
+}
+
 TEST_F(Texts, StayJustified)
 {
     auto& text = Add(root, CVX_VornObjectGroupText::Create(TextLayout::Horizontal));
