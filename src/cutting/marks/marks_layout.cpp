@@ -505,14 +505,21 @@ Layout LayoutRegMarks(const CVX_VornProject& project, const CVX_VornPage& page)
     return marks ? LayoutRegMarks(*marks, *GetCurrentCutter(), project, page) : Layout();
 }
 
-static Point GetMiddleOfPoints(const CVX_VornPathList& path)
+// Of the outline as it is seen from `center`, whatever nodes it has
+static Point GetMiddle(const CVX_VornPathList& path, Point center)
 {
     Point sum;
+    double whole = 0;
     for (const auto& contour : path.Subpaths()) {
-        for (const CVX_VornPathPoint* point : contour->Points())
-            sum += point->Position();
+        std::vector<Point> line;
+        contour->FlattenByLength(line, 5);
+        for (size_t i = 1; i < line.size(); ++i) {
+            const double part = std::abs(Cross(line[i - 1] - center, line[i] - center));
+            sum += (line[i - 1] + line[i]) * (part / 2);
+            whole += part;
+        }
     }
-    return sum / static_cast<double>(path.CountPoints());
+    return whole > 0 ? sum / whole : center;
 }
 
 // What isn't on the sheet, as only the selection was printed, lies nowhere there.
@@ -528,7 +535,7 @@ static std::vector<PrintedObject> FindPrinted(const CVX_VornPage& page, const Bo
         PrintedObject& object = printed.emplace_back(leaf->GetId());
         if (!selection_only || leaf->IsSelected()) {
             object.corner = place({leaf->GetBounds().left, leaf->GetBounds().top});
-            object.middle = place(GetMiddleOfPoints(leaf->GetOutlinePath()));
+            object.middle = place(GetMiddle(leaf->GetOutlinePath(), leaf->GetBounds().Center()));
         }
     }
     return printed;

@@ -24,7 +24,7 @@ using enum EmptyContainerFlag;
 using EmptyContainerFlags = Flags<EmptyContainerFlag>;
 
 // Where an object lay when it was printed, from the corner of the registration marks, in inches. The middle of its
-// points tells whether it was mirrored in its place.
+// outline tells whether it was mirrored in its place.
 struct PrintedObject {
     int32_t id;
     Point corner, middle;

@@ -276,6 +276,7 @@ TEST_F(Printout, WhatHasLeftItsPrintIsNoticedAndNothingElse)
         {"turned over in its place", false, [&](auto&) { Run(command::FlipHorizontal); }},
         {"pasted elsewhere", false, [&](auto&) { Run(command::Cut), Run(command::Paste); }},
         {"converted", true, [&](auto&) { Run(command::ObjectToPath); }},
+        {"simplified", true, [&](auto&) { In(L"Simplify", IDOK), Run(command::Simplify); }},
         {"converted and moved", false, [&](auto&) { Run(command::ObjectToPath), Page().selection.MoveRight(1); }},
         {"all moved", true, [&](auto&) { Run(command::SelectAll), Page().selection.MoveRight(1); }},
         {"deleted", true, [&](auto&) { Run(command::Delete); }},
@@ -291,7 +292,7 @@ TEST_F(Printout, WhatHasLeftItsPrintIsNoticedAndNothingElse)
         AddRectangle(3, 3, 1, 1);
         window.SetTool(CVX_VornToolType::Text);
         Click(canvas.GetWindow(), PixelOf(5, 5).x, PixelOf(5, 5).y);
-        Type(L"L");
+        Type(L"R");
         window.SetTool(CVX_VornToolType::Arrow);
         CVX_VornObject& part = *Layers().back();
         Select({&part});
