@@ -522,7 +522,7 @@ static Point GetMiddle(const CVX_VornPathList& path, Point center)
     return whole > 0 ? sum / whole : center;
 }
 
-// What isn't on the sheet, as only the selection was printed, lies nowhere there.
+// What isn't on the sheet, as only the selection is printed or cut, lies nowhere there.
 static std::vector<PrintedObject> FindPrinted(const CVX_VornPage& page, const Bounds& marks, bool selection_only)
 {
     const auto place = [&](Point at) { return at / K - Point{marks.left, marks.top}; };
@@ -567,7 +567,7 @@ bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page)
            AreNear({printed.right, printed.bottom}, {marks.area.right, marks.area.bottom}, tolerance);
 }
 
-bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page)
+bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page, bool selection_only)
 {
     if (!page.printed_marks || marks.fixed_sheet_layout)
         return true;
@@ -581,8 +581,10 @@ bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page
     };
     // What has moved is missing in one place and new in another.
     const std::vector<PrintedObject> found = FindPrinted(page, marks.area, false);
-    std::vector<PrintedObject> added = found;
-    std::erase_if(added, [&](const PrintedObject& object) { return is_among(page.printed_objects, object); });
+    std::vector<PrintedObject> added = FindPrinted(page, marks.area, selection_only);
+    std::erase_if(added, [&](const PrintedObject& object) {
+        return object == PrintedObject{object.id, {}, {}} || is_among(page.printed_objects, object);
+    });
     return std::ranges::none_of(page.printed_objects, [&](const PrintedObject& printed) {
         return std::ranges::any_of(added, [&](const PrintedObject& object) { return are_same(printed, object); }) &&
                !is_among(found, printed);

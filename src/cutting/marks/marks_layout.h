@@ -38,8 +38,9 @@ CVX_VornRegMarksLayout LayoutRegMarks(const CVX_VornProject& project, const CVX_
 bool NotePrintedMarks(CVX_VornPage& page, bool selection_only = false);
 // Whether the latest layout meets the sheet that was printed last, if any. Marks around a design move with it.
 bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page);
-// Whether the design would be cut where it is on that sheet. What was deleted, added or united since is no matter.
-bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page);
+// Whether the design, or its selection, would be cut where it is on that sheet. What was deleted, added or united since
+// is no matter.
+bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page, bool selection_only = false);
 
 // Where the printer can print, on the mat as it is shown, in inches. On a horizontal mat upright paper lies turned.
 Bounds GetPrintableArea(const CVX_VornProject& project);

@@ -291,7 +291,7 @@ bool CVX_VornCutUI::ChooseSheet()
         marks->printed_area = page.printed_marks;
         LayOutMarks();
     }
-    return !marks || DesignLiesAsPrinted(*marks, page) ||
+    return !marks || DesignLiesAsPrinted(*marks, page, jobs_.cut_selection_only) ||
            ask(text::PartOfTheDesignNoLonger, text::CutAnyway, MB_DEFBUTTON2) != IDCANCEL;
 }
 

@@ -8,6 +8,7 @@
 #include "testing/cutting_user.h"
 #include "testing/disk.h"
 #include "testing/printed_sheet.h"
+#include "ui/cut/cut_context.h"
 #include "undo/project_history.h"
 
 #include <thread>
@@ -301,6 +302,21 @@ TEST_F(Printout, WhatHasLeftItsPrintIsNoticedAndNothingElse)
         LayoutRegMarks(Project(), Page());
         EXPECT_EQ(DesignLiesAsPrinted(marks, Page()), each.lies_as_printed) << each.change;
     }
+}
+
+TEST_F(Printout, WhatWasPrintedAloneIsCutAloneWithoutAQuestion)
+{
+    enum { SelectionOnly = 1170 };
+    UseMarks();
+    AddRectangle(2, 2, 1, 1);
+    AddRectangle(4, 4, 1, 1);
+    Print(false, true, true);
+    In(L"Cut Settings", [](HWND dialog) {
+        Click(FindItem(dialog, SelectionOnly));
+        ClickItem(dialog, end_code::PrintAndCut);
+    });
+    In(L"Print and Cut", IDCANCEL);
+    Run(command::CutWith);
 }
 
 TEST_F(Printout, AnExportedPlotIsNoPrintedSheet)
