@@ -61,10 +61,15 @@ std::optional<Bounds> FindBase(const CVX_VornRegMarks& marks, const CVX_VornCutt
                            (marks.family == Family::Silhouette && WantsSquareMark(cutter));
         base = GetPaperArea(project, !whole);
     } else {
-        ObjectLinks objects;
+        ObjectLinks objects, printed;
         page.Root().CollectCuttable(objects);
         if (!objects.empty())
-            page.Root().CollectPrintable(objects); // a mark on a photograph isn't found
+            page.Root().CollectPrintable(printed); // a mark on a photograph isn't found
+        Bounds mat;
+        project.GetDisplayedMatSize(mat.right, mat.bottom);
+        std::ranges::copy_if(printed, std::back_inserter(objects), [&](const CVX_VornObject* object) {
+            return object->GetBounds().Overlaps(Scaled(mat, InternalUnitsFactor));
+        });
         if (!GetObjectsBounds(objects, base))
             return std::nullopt;
     }

@@ -183,6 +183,7 @@ TEST_F(Marks, StandAroundAllThatIsPrinted)
     CVX_VornRegMarks marks(Family::Generic);
     CVX_VornObject& photograph = Add(page.Root(), MakeRectangle(1, 2, 6, 7)); // the design is cut out of it
     photograph.SetCutDrawType(CutDrawType::PrintCutPrint);
+    Add(page.Root(), MakeRectangle(20, 2, 6, 7)).SetCutDrawType(CutDrawType::PrintCutPrint); // beside the mat
     cutter->GetSettings().cut_selection_only = true;
     EXPECT_TRUE(LayOut(marks));
     ExpectNear(marks.area, {0.75, 1.75, 8.25, 9.25});
