@@ -172,17 +172,22 @@ void CVX_VornCutObjectSet::Prepare(const CVX_VornCutPrepareOptions& options)
 void CVX_VornCutObjectSet::Weld(const CVX_VornCutPrepareOptions& options)
 {
     std::vector<ObjectLinks> candidates; // a list for what may become one
-    const CVX_VornObject* last = nullptr;
     for (CVX_VornObject* source : shown_) {
-        const CVX_VornObject* below = std::exchange(last, source);
         // A picture has no outline to add, and would vanish in the union.
         if (!IsWelded(*source) || source->GetType() == CVX_VornObjectType::Image) {
             KeepUnwelded(*source);
             continue;
         }
-        const auto found = std::ranges::find_if(candidates, [&](const ObjectLinks& others) {
-            const bool may_join = options.dash || others.back() == below; // else it would cover what lies between them
-            return may_join && MayBecomeOne(*source, *others.back(), options);
+        const auto would_cover_others = [&](const ObjectLinks& below) { // as it is drawn where its last part lies
+            for (auto between = std::ranges::find(shown_, below.back()); *++between != source;) {
+                if (std::ranges::any_of(
+                        below, [&](const auto* part) { return part->GetBounds().Overlaps((*between)->GetBounds()); }))
+                    return true;
+            }
+            return false;
+        };
+        const auto found = std::ranges::find_if(candidates, [&](const ObjectLinks& below) {
+            return MayBecomeOne(*source, *below.back(), options) && (options.dash || !would_cover_others(below));
         });
         (found != candidates.end() ? *found : candidates.emplace_back()).push_back(source);
     }

@@ -85,16 +85,19 @@ TEST_F(Prepared, OnlyWhatGoesOntoOneSheetWithOneToolIsWelded)
 
 TEST_F(Prepared, PicturesShowWeldedPartsInTheirColorsAndOrder)
 {
-    const auto count = [&](std::initializer_list<uint32_t> colors) {
+    const auto count = [&](std::initializer_list<uint32_t> colors, double second_left = 1.5) {
         root.RemoveAllChildren();
-        for (const uint32_t color : colors)
-            Welded(1 + 0.5 * root.Children().size(), 1).SetFillColor(CVX_VornColor::FromColorRef(color));
+        for (const uint32_t color : colors) {
+            const size_t number = root.Children().size();
+            Welded(number == 1 ? second_left : 1 + 0.25 * number, 1).SetFillColor(CVX_VornColor::FromColorRef(color));
+        }
         list.Build(page, *cutter, {.clip = false, .dash = false});
         return list.object_set.Prepared().size();
     };
     EXPECT_EQ(count({1, 1, 1}), 1u);
     EXPECT_EQ(count({1, 1, 2}), 2u);
     EXPECT_EQ(count({1, 2, 1}), 3u) << "the last one must not take the first one's area in front of the second";
+    EXPECT_EQ(count({1, 2, 1}, 9), 2u) << "but joins it past what lies elsewhere";
 }
 
 TEST_F(Prepared, ShapesWithoutAUnionAreCutAsTheyAre)
