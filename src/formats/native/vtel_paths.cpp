@@ -23,6 +23,8 @@ void CVX_VornVtel::WritePathList(const CVX_VornObject& object, CVX_XmlWriter& wr
         WriteUnsigned(writer, "i", keys.index);
         WriteAttribute(writer, "t", contour->nestingRole, RoleLetters);
         WriteUnsigned(writer, "s", keys.contour);
+        if (contour->pierce)
+            WriteAttribute(writer, "pierce", true);
         if (!contour->Points().empty()) {
             points.assign(" pts=\"");
             AppendPointText(points, *contour, keys);
@@ -55,10 +57,12 @@ CVX_VornSubpath* CVX_VornVtel::ReadPathElement(CVX_VornObject& object, const CVX
         return nullptr;
     const PointKeys keys{emx, ReadUnsigned(element, "s"), ReadUnsigned(element, "i"), plain_points_, !Since(5)};
     CVX_VornSubpath* contour = ReadPointText(points.GetUtf8(), keys, object.Path());
-    if (contour)
-        ReadAttribute(element, "t", contour->nestingRole, RoleLetters);
-    else
+    if (!contour) {
         context.error_code = 1;
+        return nullptr;
+    }
+    ReadAttribute(element, "t", contour->nestingRole, RoleLetters);
+    ReadAttribute(element, "pierce", contour->pierce);
     return contour;
 }
 

@@ -57,6 +57,7 @@ TEST_F(Objects, ComeBackWithAllTheyHave)
     group.SetCutMaterialPreset(&preset);
     inner.GetChild(0)->SetCutDrawType(CutDrawType::PrintCutCut);
     inner.GetChild(1)->SetLayerColor(CVX_VornColor::FromColorRef(0x00FF80));
+    inner.GetChild(1)->Path().Subpaths()[0]->pierce = true; // perforations that became a path
 
     CVX_VornPenSet& pens = *GetDefaultPenLibrary().sets.emplace_back(std::make_unique<CVX_VornPenSet>());
     pens.name = L"Glitter";
@@ -87,6 +88,7 @@ TEST_F(Objects, ComeBackWithAllTheyHave)
     Opened opened(file);
     EXPECT_LT(FarthestApart(OriginalPoints(opened.Root()), OriginalPoints(root)), 1e-9);
     ExpectSamePlace(*opened.Object()->GetChild(1), group.GetBounds());
+    EXPECT_TRUE(opened.Object()->GetChild(1)->GetChild(0)->GetChild(1)->Path().Subpaths()[0]->pierce);
     ASSERT_TRUE(CVX_VornVtelV5().Save(file, opened.project, OmitPreview));
     EXPECT_EQ(WithoutMasks(file), first);
 
