@@ -89,5 +89,6 @@ ShapePtr CVX_LineFillSettings::MakeLineFill(CVX_VornObject& object) const
         lines->Path().AppendCopy(&object.Path(), BakePositions);
 
     object.CopyStyleTo(*lines);
+    lines->SetStrokeOpacity(ValueOf(object, &CVX_VornObject::GetStrokeOpacity));
     return lines;
 }

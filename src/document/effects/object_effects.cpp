@@ -300,6 +300,8 @@ void CVX_VornObject::SetDashStyle(CVX_VornLineStyle* style, bool build)
     }
     if (style != GetDashStyle()) {
         NeedExtras().dash_style = style;
+        ToEffects(*this, RhinestonePath | LatticePath | LineFillPath,
+                  [&](CVX_VornObject& effect) { effect.SetDashStyle(style, false); });
         MarkModified();
     }
     if (!style)

@@ -30,6 +30,7 @@ bool CVX_VornObjectPierce::BuildFromOwner(CVX_VornObject& owner, double wanted_s
             marks->pierce = true;
     }
     owner.CopyStyleTo(*this);
+    SetStrokeOpacity(ValueOf(owner, &CVX_VornObject::GetStrokeOpacity));
     owner.CopyToolSettingsTo(*this);
     SetDashStyle(nullptr, false);
     return true;

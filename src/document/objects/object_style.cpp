@@ -60,7 +60,7 @@ void CVX_VornObject::SetFillType(FillType type)
     if (type != fill_type_) {
         MarkModified();
         fill_type_ = type;
-        ToEffects(*this, LatticePath | LineFillPath, [&](CVX_VornObject& effect) { effect.SetFillType(type); });
+        ToEffects(*this, AllStyledEffects, [&](CVX_VornObject& effect) { effect.SetFillType(type); });
     }
     if (type == FillType::None && extras_) {
         extras_->gradient.reset();
@@ -86,7 +86,7 @@ void CVX_VornObject::SetFillColor(const CVX_VornColor& color)
         return;
     MarkModified();
     fill_color_ = Share(color);
-    ToEffects(*this, LatticePath | LineFillPath, [&](CVX_VornObject& effect) { effect.SetFillColor(color); });
+    ToEffects(*this, AllStyledEffects, [&](CVX_VornObject& effect) { effect.SetFillColor(color); });
 }
 
 Agreement CVX_VornObject::GetFillOpacity(double& out) const
@@ -106,6 +106,7 @@ bool CVX_VornObject::SetFillOpacity(double opacity)
         fill_alpha_ = stored;
         MarkModified();
     }
+    ToEffects(*this, LatticePath, [&](CVX_VornObject& effect) { effect.SetFillOpacity(stored); });
     return opacity >= 0;
 }
 
@@ -144,6 +145,7 @@ bool CVX_VornObject::SetGradient(const CVX_VornGradient* gradient, const Bounds*
             held->Transform(outer, 0);
         }
     }
+    ToEffects(*this, AllStyledEffects, [&](CVX_VornObject& effect) { effect.SetGradient(held.get()); });
     MarkModified();
     return true;
 }
@@ -180,7 +182,7 @@ bool CVX_VornObject::SetPatternFill(const CVX_VornPatternFill* fill)
 {
     if (IsContainer())
         return PassToMembers(*this, [&](CVX_VornObject& child) { return child.SetPatternFill(fill); });
-    ToEffects(*this, LatticePath, [&](CVX_VornObject& effect) { effect.SetPatternFill(fill); });
+    ToEffects(*this, AllStyledEffects, [&](CVX_VornObject& effect) { effect.SetPatternFill(fill); });
     if (!fill) {
         if (extras_)
             extras_->pattern.reset();
@@ -293,7 +295,8 @@ bool CVX_VornObject::SetStrokeOpacity(double opacity)
         stroke_alpha_ = stored;
         MarkModified();
     }
-    ToEffects(*this, LineFillPath | PiercePath, [&](CVX_VornObject& effect) { effect.SetStrokeOpacity(stored); });
+    ToEffects(*this, LatticePath | LineFillPath | PiercePath,
+              [&](CVX_VornObject& effect) { effect.SetStrokeOpacity(stored); });
     return opacity >= 0;
 }
 
@@ -343,7 +346,7 @@ bool CVX_VornObject::SetStrokeWidth(double width)
     if (width == stroke_width_)
         return true;
     stroke_width_ = width;
-    ToEffects(*this, LineFillPath | PiercePath, [&](CVX_VornObject& effect) { effect.SetStrokeWidth(width); });
+    ToEffects(*this, AllStyledEffects, [&](CVX_VornObject& effect) { effect.SetStrokeWidth(width); });
     MarkModified();
     return true;
 }

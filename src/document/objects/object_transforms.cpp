@@ -3,6 +3,7 @@
 // An object is shown where its original points land when they go through its own matrix and those of what it lies in,
 // the nearest first. Every operation here keeps that true. A transform that isn't stored is only shown, until something
 // else is. Folders and the root have no matrix: their children take the transform themselves.
+#include "document/objects/object_containers.h"
 #include "document/objects/object_extras.h"
 #include "document/objects/object_tree.h"
 #include "document/pictures/pattern_fill.h"
@@ -329,8 +330,7 @@ void CVX_VornObject::RestoreStrokeWidth()
 {
     if (saved_) {
         stroke_width_ = saved_->stroke_width;
-        if (effects_ && effects_->line_fill)
-            effects_->line_fill->stroke_width_ = stroke_width_;
+        ToEffects(*this, AllStyledEffects, [this](CVX_VornObject& effect) { effect.stroke_width_ = stroke_width_; });
     }
     for (const ObjectPtr& child : children_)
         child->RestoreStrokeWidth();

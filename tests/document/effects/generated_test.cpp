@@ -4,6 +4,7 @@
 #include "document/effects/clipping.h"
 #include "document/effects/dash.h"
 #include "document/effects/effect_settings.h"
+#include "document/style/gradient.h"
 #include "document/style/line_style.h"
 #include "geometry/plane.h"
 
@@ -85,6 +86,42 @@ TEST(GeneratedEffects, LieOnTheirObjectWhereverItsGroupsAre)
             EXPECT_NEAR(found.right, own.right + margin, 0.06) << name;
             EXPECT_NEAR(found.bottom, own.bottom + margin, 0.06) << name;
         }
+    }
+}
+
+TEST(GeneratedEffects, TakeTheNextLookOfTheirObjectAsIfTheyWereMadeAnew)
+{
+    using Object = CVX_VornObject;
+    const double spacing = 0.1;
+    const CVX_LatticeSettings lattice;
+    const CVX_LineFillSettings lines;
+    const CVX_RhinestoneSettings stones;
+    const std::function<void(Object&)> effects[] = {
+        [&](Object& object) { object.SetLatticeSettings(&lattice, true); },
+        [&](Object& object) { object.SetLineFillSettings(&lines, true); },
+        [&](Object& object) { object.SetPierceSettings(&spacing, true); },
+        [&](Object& object) { object.SetRhinestoneSettings(&stones, true); },
+    };
+    const auto look_of_effect = [](const Object& object) {
+        const Object& effect = *object.GetGeneratedChild();
+        return std::tuple(ValueOf(effect, &Object::GetFillType), ValueOf(effect, &Object::GetGradient) != nullptr,
+                          ValueOf(effect, &Object::GetFillOpacity), ValueOf(effect, &Object::GetStrokeOpacity),
+                          ValueOf(effect, &Object::GetStrokeWidth), effect.GetDashStyle());
+    };
+    CVX_VornLineStyle dashes{.lengths = {6, 6}};
+    const CVX_VornGradient gradient;
+    for (const auto& apply : effects) {
+        const auto square = MakeRectangle(1, 1, 1, 1);
+        apply(*square);
+        square->SetFillType(FillType::Gradient);
+        square->SetGradient(&gradient);
+        square->SetFillOpacity(0.25);
+        square->SetStrokeOpacity(0.5);
+        square->SetStrokeWidth(3);
+        square->SetDashStyle(&dashes, false);
+        const auto look = look_of_effect(*square);
+        apply(*square);
+        EXPECT_TRUE(look_of_effect(*square) == look) << &apply - effects;
     }
 }
 
