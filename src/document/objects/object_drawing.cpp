@@ -260,8 +260,9 @@ void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags
         cairo_set_line_width(
             cairo, std::max(is_real ? LimitStrokeWidth(cairo, stroke_width_, GetBounds()) : 0, GetPixelSize(cairo)));
     SetDashes(cairo, is_real ? GetDashStyle() : nullptr);
-    const bool is_dots = type_ == CVX_VornObjectType::Pierce || // and stones, from afar
-                         type_ == CVX_VornObjectType::Rhinestones;
+    const auto is_perforation = [](const auto& contour) { return contour->pierce; };
+    const bool is_dots = type_ == CVX_VornObjectType::Rhinestones || // from afar
+                         std::ranges::any_of(GetOutlinePath().Subpaths(), is_perforation);
     cairo_set_line_cap(cairo, is_dots ? CAIRO_LINE_CAP_ROUND : static_cast<cairo_line_cap_t>(stroke_cap_));
     cairo_set_line_join(cairo, static_cast<cairo_line_join_t>(stroke_join_));
     cairo_set_miter_limit(cairo, extras_ ? extras_->miter_limit : DefaultMiterLimit);

@@ -155,10 +155,15 @@ TEST_F(ObjectDrawing, PerforationsStandForTheirObject)
     const double spacing = 0.25;
     square->SetPierceSettings(&spacing, true);
     ASSERT_TRUE(square->GetGeneratedChild());
-    Draw(*square, DrawStrokes | DrawFills);
-    EXPECT_EQ(ColorAt(48, 48), White);
-    EXPECT_EQ(ColorAt(24, 48), Red);
-    EXPECT_EQ(ColorAt(24, 36), White);
+    CVX_VornObjectShape as_path;
+    as_path.Path().AppendCopy(&square->GetGeneratedChild()->Path());
+    square->CopyProperties(as_path, CopyFill | CopyStroke);
+    for (CVX_VornObject* object : ObjectLinks{square.get(), &as_path}) {
+        Draw(*object, DrawStrokes | DrawFills);
+        EXPECT_EQ(ColorAt(48, 48), White);
+        EXPECT_EQ(ColorAt(24, 48), Red);
+        EXPECT_EQ(ColorAt(24, 36), White);
+    }
     Draw(*square, DrawStrokes | DrawFills | DrawSourceItself);
     EXPECT_EQ(ColorAt(48, 48), Green);
     EXPECT_EQ(ColorAt(24, 36), Red);
