@@ -13,8 +13,8 @@ void ForEachExportedPath(CVX_VornObject& shape, const std::optional<Bounds>& til
                          const std::function<void(const CVX_VornPathList&)>& write)
 {
     const Bounds& box = shape.GetEffectivePath().outlineBounds;
-    if (tile && !tile->Overlaps(box))
-        return;
+    if (shape.GetGuidePath() || (tile && !tile->Overlaps(box)))
+        return; // the path of a text isn't seen
     const ObjectPtr cropped = tile && !tile->Contains(box) ? CropToRect(shape, *tile, CropMode::KeepWhole) : nullptr;
     for (CVX_VornObject* piece : CollectPathBearingObjects(cropped ? *cropped : shape)) {
         if (CVX_VornObjectDash dash; dashes_as_paths && piece->HasDash() && dash.BuildFromSource(*piece))

@@ -218,6 +218,12 @@ TEST_F(SvgExport, EffectsStandForTheirShape)
     EXPECT_GT(std::ranges::count(Body(Export()), 'L') + count_contours(), 20);
 }
 
+TEST_F(SvgExport, ThePathOfATextIsNotSeen)
+{
+    ASSERT_TRUE(Add("<path d='M0 0H96V96H0z'/>").MakeGuidePath(false));
+    EXPECT_EQ(Export().find("<path"), Nowhere);
+}
+
 TEST_F(SvgExport, APatternIsAClippedPictureOfTheShapesSize)
 {
     RegisterMediaImporters();
