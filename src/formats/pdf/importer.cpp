@@ -50,17 +50,13 @@ Bounds GetAllBounds(const CVX_VornObject& object)
     return all;
 }
 
-// Drops the clips that cut nothing off, and empty groups.
+// Drops the clips that cut nothing off.
 void TidyTopLevel(CVX_VornObject& result)
 {
     const Bounds whole = GetAllBounds(result);
-    for (size_t i = result.Children().size(); i-- > 0;) {
-        CVX_VornObject& child = *result.Children()[i];
-        if (child.GetClipMode() == ClipMode::Path && child.Children().size() >= 2 && Covers(*GetClip(child), whole)) {
-            child.RemoveChild(GetClip(child));
-        }
-        if (child.GetType() == CVX_VornObjectType::Group && GetMembers(child).empty())
-            result.RemoveChild(&child);
+    for (const ObjectPtr& child : result.Children()) {
+        if (child->GetClipMode() == ClipMode::Path && child->Children().size() >= 2 && Covers(*GetClip(*child), whole))
+            child->RemoveChild(GetClip(*child));
     }
 }
 

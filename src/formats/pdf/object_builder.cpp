@@ -41,6 +41,18 @@ int CountDrawn(const CVX_VornObject& group)
     return static_cast<int>(GetMembers(group).size());
 }
 
+// Clips and masks under which nothing was painted. Until the page is read, painting may go on in them.
+void RemoveEmptyGroups(CVX_VornObject& parent)
+{
+    for (const ObjectPtr& child : parent.Children()) {
+        if (child->IsContainer())
+            RemoveEmptyGroups(*child);
+    }
+    parent.RemoveChildren([](const CVX_VornObject& child) {
+        return child.GetType() == CVX_VornObjectType::Group && GetMembers(child).empty();
+    });
+}
+
 } // namespace
 
 PdfObjectBuilder::PdfObjectBuilder(bool with_images)
@@ -56,6 +68,7 @@ ObjectPtr PdfObjectBuilder::Build(const CVX_FilePath& file, int page_index)
     const bool is_whole = reader_.RunPage(file, page_index);
     states_.resize(1);
     ClipForm();
+    RemoveEmptyGroups(*result_);
     return reader_.IsAbandoned() || (!is_whole && result_->IsEmpty()) ? nullptr : std::move(result_);
 }
 
@@ -190,8 +203,6 @@ void PdfObjectBuilder::OnEndSoftMask()
         CVX_VornObject* group = std::exchange(state.group, state.group->GetParent());
         --state.depth;
         clips.push_back(group->Children().back()->GetChild(0)->Clone());
-        if (group->Children().size() == 1) // nothing was painted in it
-            state.group->RemoveChild(group);
     }
     state.group = std::exchange(state.masked, nullptr)->GetParent();
     --state.depth;
@@ -358,15 +369,11 @@ void PdfObjectBuilder::FillWithCells(const CVX_VornObject& shape)
     const std::optional<CVX_Matrix3x3> to_cells = InverseOf(to_page), to_content = InverseOf(State().matrix);
     if (!to_cells || !to_content)
         return;
-    CVX_VornObject& outer = *State().group;
     OnSaveState();
     State().pattern = nullptr;
     BeginClip(shape.Clone());
-    CVX_VornObject& clipped = *State().group;
     reader_.Tile(pattern, MapBounds(*to_cells, shape.GetBounds()), CVX_Matrix3x3::Product(to_page, *to_content));
     OnRestoreState();
-    if (&clipped != &outer && clipped.Children().size() == 1) // the clip path alone
-        outer.RemoveChild(&clipped);
 }
 
 void PdfObjectBuilder::SetFill(CVX_VornObject& shape)
@@ -533,9 +540,7 @@ void PdfObjectBuilder::OnSaveState()
 void PdfObjectBuilder::OnRestoreState()
 {
     ClipForm();
-    if (CVX_VornObject* group = State().faded; group && group->Children().empty())
-        group->GetParent()->RemoveChild(group);
-    else if (group)
+    if (CVX_VornObject* group = State().faded)
         FadeGroup(*group, State().faded_alpha);
     states_.pop_back();
 }

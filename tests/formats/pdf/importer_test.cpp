@@ -196,8 +196,11 @@ TEST_F(PdfImport, SoftMasksCoverWhatFollows)
     const std::string inverted = "Alpha/TR<</FunctionType 2/Domain[0 1]/N 1/C0[1]/C1[0]>>";
     EXPECT_EQ(tree(inverted, half, "/M gs" + Square),
               "{<masked 1>2" + black + "{<Mask>0{FFFFFF 0 -720 612 72}{000000 0 0 36 72}}}");
-    EXPECT_EQ(tree("Luminosity", half, "/M gs 0 0 9 9 re W n /N gs" + Square),
-              "{<clipped 3>1" + black + "{<ClipPath>0{FFFFFF 0 63 9 72}}}");
+    const std::string clipped = "1{000000 0 -63 72 9}{<ClipPath>0{FFFFFF 0 0 9 9}}}";
+    EXPECT_EQ(tree("Luminosity", half, "/M gs 0 0 9 9 re W n /N gs" + Square), "{<clipped 3>" + clipped);
+    EXPECT_EQ(tree("Luminosity", half, "/M gs 0 0 9 9 re W n q /N gs" + Square + "Q" + Square),
+              "{<masked 1>2{<clipped 2>" + clipped + "{<Mask>0{7F7F7F 0 -63 36 9}}}{<clipped 3>" + clipped)
+        << "ended within a state, before anything was painted under it";
 }
 
 TEST_F(PdfImport, TransparencyGroupsFadeAsAWhole)
