@@ -274,7 +274,8 @@ TEST_F(PdfImport, ColorSpaces)
     const Objects objects = {PdfStream("/N 3", "no profile"), PdfStream("/Alternate[/ICCBased 4 0 R]", ""),
                              PdfStream("/FunctionType 4/Domain[0 1]/Range[0 1 0 1 0 1 0 1]", "{0 0 0}"),
                              PdfStream("/FunctionType 4/Domain[0 1]/Range[0 1]", "{{} loop}"),
-                             PdfStream("/FunctionType 0/Domain[0 1]/Range[0 1]/Size[2]/BitsPerSample 4", "\xF8")};
+                             PdfStream("/FunctionType 0/Domain[0 1]/Range[0 1]/Size[2]/BitsPerSample 4", "\xF8"),
+                             PdfStream("/N 3", "a profile of 16 Lab Lab ")};
     const std::array<std::string, 3> cases[] = {
         {"/DeviceCMYK", "0 0 0 1", inks({0, 0, 0, 1})},
         {"[/ICCBased 3 0 R]", "0 1 0", "00FF00"},
@@ -286,6 +287,8 @@ TEST_F(PdfImport, ColorSpaces)
         {"[/Separation/Spot/DeviceGray 6 0 R]", "1", "000000"},
         {"[/Separation/Spot/DeviceGray 7 0 R]", "1", "888888"},
         {"[/Separation/Spot[/Lab<</WhitePoint[0.9505 1 1.089]>>]<</FunctionType 2/C1[50 0 0]>>]", "1", "767676"},
+        {"[/Separation/Spot[/ICCBased 8 0 R]<</FunctionType 2/C1[50 0 0]>>]", "1", "767676"},
+        {"[/Lab<</WhitePoint[0.9642 1 0.8249]>>]", "100 0 0", "FFFFFF"},
         {"[/DeviceN[/Yellow/Cyan]/DeviceCMYK 6 0 R]", "1 0", inks({0, 0, 1, 0})},
     };
     for (const auto& [space, color, expected] : cases) {

@@ -28,6 +28,19 @@ RgbColor FromDevice(std::span<const double> color, size_t components)
     return components == 3 ? RgbColor{at(0), at(1), at(2)} : RgbColor{at(0), at(0), at(0)};
 }
 
+// Its white, whichever that is, becomes the white of sRGB.
+RgbColor FromLab(std::span<const double> color)
+{
+    const auto expand = [](double f) { return f * f * f > 0.008856 ? f * f * f : (f - 16.0 / 116) / 7.787; };
+    const auto encode = [](double v) {
+        return Limit(v > 0.0031308 ? 1.055 * std::pow(v, 1 / 2.4) - 0.055 : 12.92 * v);
+    };
+    const double fy = (At(color, 0) + 16) / 116;
+    const double x = expand(fy + At(color, 1) / 500), y = expand(fy), z = expand(fy - At(color, 2) / 200);
+    return {encode(3.02173 * x - 1.61687 * y - 0.40485 * z), encode(-0.94375 * x + 1.91614 * y + 0.02762 * z),
+            encode(0.06937 * x - 0.22899 * y + 1.15963 * z)};
+}
+
 } // namespace
 
 uint8_t ToByte(double component)
@@ -70,20 +83,6 @@ RgbColor CVX_PdfColorSpace::ThroughProfile(std::span<const double> color) const
         from[i] = static_cast<uint8_t>(Limit(At(color, i)) * 255);
     profile_->Convert(from, to, 1);
     return {to[0] / 255.0, to[1] / 255.0, to[2] / 255.0};
-}
-
-RgbColor CVX_PdfColorSpace::FromLab(std::span<const double> color) const
-{
-    const auto expand = [](double f) { return f * f * f > 0.008856 ? f * f * f : (f - 16.0 / 116) / 7.787; };
-    const auto encode = [](double v) {
-        return Limit(v > 0.0031308 ? 1.055 * std::pow(v, 1 / 2.4) - 0.055 : 12.92 * v);
-    };
-    const double fy = (At(color, 0) + 16) / 116;
-    const double x = expand(fy + At(color, 1) / 500) * white_point_[0];
-    const double y = expand(fy) * white_point_[1];
-    const double z = expand(fy - At(color, 2) / 200) * white_point_[2];
-    return {encode(3.240479 * x - 1.53715 * y - 0.498535 * z), encode(-0.969256 * x + 1.875992 * y + 0.041556 * z),
-            encode(0.055648 * x - 0.204043 * y + 1.057311 * z)};
 }
 
 // A tint is that share of the inks of the full color.
@@ -157,8 +156,6 @@ const CVX_PdfColorSpace& ColorSpaces::Load(Value definition, int depth)
     } else if (name == "Lab") {
         space.family = Family::Lab;
         space.components = 3;
-        space.white_point_ = definition.At(1)["WhitePoint"].Numbers();
-        space.white_point_.resize(3, 1);
     }
     // One that names itself is there by now, and stays: no chain of bases leads in a circle.
     return loaded_.try_emplace(key, std::move(space)).first->second;
@@ -169,11 +166,13 @@ void ColorSpaces::LoadIccBased(CVX_PdfColorSpace& space, Value stream, int depth
     const size_t count = stream["N"] ? stream["N"].Integer() : Load(stream["Alternate"], depth).components;
     if (count != 1 && count != 3 && count != 4)
         return;
-    space.family = Family::IccBased;
+    const std::string profile = stream.Stream().value_or("");
+    constexpr size_t kind_of_color = 16;
+    const bool is_lab = count == 3 && profile.find("Lab ", kind_of_color) == kind_of_color; // Illustrator's spot colors
+    space.family = is_lab ? Family::Lab : Family::IccBased;
     space.components = count;
     if (CVX_IccTransform transform;
-        count > 1 &&
-        transform.CreateColorTransform(stream.Stream().value_or(""), count == 3 ? ColorSource::Rgb : ColorSource::Cmyk))
+        count > 1 && transform.CreateColorTransform(profile, count == 3 ? ColorSource::Rgb : ColorSource::Cmyk))
         space.profile_ = std::move(transform);
 }
 

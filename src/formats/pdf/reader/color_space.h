@@ -29,12 +29,10 @@ private:
     friend class ColorSpaces;
 
     RgbColor ThroughProfile(std::span<const double> color) const;
-    RgbColor FromLab(std::span<const double> color) const;
     RgbColor FromTint(double tint) const;
     RgbColor FromColorants(std::span<const double> color) const;
 
     std::optional<CVX_IccTransform> profile_;
-    std::vector<double> white_point_;
     std::vector<double> full_tint_; // in the alternate space
     std::vector<int> channels_;     // for each colorant its place in CMYK, or -1
     std::unique_ptr<CVX_PDFParser_Function> tint_transform_;
