@@ -111,6 +111,7 @@ TEST(PostScript, Operators)
         {"FontDirectory /Times known /setcharwidth load pop 1 dict currentfile eexec D9D66F) 0000 cleartomark 1",
          "false 1"},
         {"/Times findfont 9 scalefont /Encoding get length (a) stringwidth", "256 0.00 0.00"},
+        {"/F 1 dict dup /Own 5 put definefont pop /F findfont /Own get FontDirectory /F known", "5 true"},
         {"{currentfile 9 string readline pop (END) eq {exit} if} loop\n) >\nEND\n1", "1"},
     });
 }

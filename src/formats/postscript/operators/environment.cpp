@@ -291,7 +291,10 @@ Dict* MakeFont(Context& context, const Object& name)
 bool FindFont(Context& context)
 {
     Object name;
-    return context.Pop(name) && context.Push(MakeFont(context, name));
+    if (!context.Pop(name))
+        return false;
+    const Object* defined = context.standard.global_fonts->Find(KeyOf(context, name));
+    return context.Push(defined ? *defined : MakeFont(context, name));
 }
 
 bool PushAsFont(Context& context, const Object& font)
@@ -305,10 +308,14 @@ bool TransformFont(Context& context)
     return context.Discard(1) && context.Pop(font) && PushAsFont(context, font);
 }
 
+// Illustrator adds letters to a font while it writes texts.
 bool DefineFont(Context& context)
 {
-    Object font;
-    return context.Pop(font) && context.Discard(1) && PushAsFont(context, font);
+    Object font, name;
+    if (!context.Pop(font) || !context.Pop(name) || !PushAsFont(context, font))
+        return false;
+    context.heap.Put(*context.standard.global_fonts, KeyOf(context, name), context.operands.back());
+    return true;
 }
 
 bool SetCacheLimit(Context& context)
