@@ -160,7 +160,7 @@ TEST_F(PostScriptImport, ShadingsBecomeGradients)
         << /PatternType 2 /Shading << /ShadingType 2 /ColorSpace /DeviceRGB /Coords [0.5 0 10 0] /Function
            << /FunctionType 3 /Domain [0 1] /Bounds [0.25] /Encode [0 1 0 1] /Functions [
               << /FunctionType 2 /Domain [0 1] /N 1 /C0 [1 0 0] /C1 [0 0 0] >>
-              << /FunctionType 0 /Domain [0 1] /BitsPerSample 8 /Size [3] /DataSource <00FF00 111111 0000FF> >>
+              << /FunctionType 0 /Domain [0 1] /BitsPerSample 8 /Size [4] /DataSource <00FF00 111111 080888 0000FF> >>
         ] >> >> >> [1 0 0 1 10 0] makepattern /Pattern setcolorspace setcolor
         0 0 moveto 30 0 lineto 30 9 lineto eofill
         0 0 9 9 rectclip 90 rotate
@@ -177,7 +177,8 @@ TEST_F(PostScriptImport, ShadingsBecomeGradients)
     const CVX_VornGradient* axial = group->GetChild(0)->EditGradient();
     const CVX_VornGradient* radial = group->GetChild(1)->GetChild(0)->EditGradient();
     ASSERT_TRUE(axial && radial);
-    EXPECT_EQ(colors(*axial), (std::vector<uint32_t>{0x0000FF, 0x00FF00, 0xFF0000}));
+    EXPECT_EQ(colors(*axial), (std::vector<uint32_t>{0x0000FF, 0x00FF00, 0x111111, 0xFF0000}))
+        << "without the one that lies on the way";
     EXPECT_NEAR(axial->displayed.start.x, 21, 1e-6);
     EXPECT_NEAR(axial->displayed.end.x, 40, 1e-6);
     EXPECT_EQ(colors(*radial), (std::vector<uint32_t>{0xFFFFFF, 0x333333}));

@@ -49,12 +49,13 @@ std::vector<double> NumbersOf(const Object& object)
     return numbers;
 }
 
-// Functions: only the colors at their two ends count.
+// Functions, by what they give at even steps of their domain
 
-using EndValues = std::array<std::vector<double>, 2>;
+using Samples = std::vector<std::vector<double>>;
 
-EndValues ReadEndSamples(Context& context, const Object& function, size_t components)
+Samples ReadSamples(Context& context, const Object& function, size_t components)
 {
+    constexpr size_t most = 256;
     const int32_t bits = EntryOf(context, function, "BitsPerSample").GetInt();
     const std::span<const Object> sizes = ElementsOf(EntryOf(context, function, "Size"));
     String* source = EntryOf(context, function, "DataSource").As<String>();
@@ -65,12 +66,14 @@ EndValues ReadEndSamples(Context& context, const Object& function, size_t compon
         decoded = Decode(Filter::Ascii85, source->View(), SIZE_MAX).value_or("");
     const std::string_view data = source->is_ascii85 ? decoded : source->View();
 
-    EndValues ends;
-    for (size_t i = 0; i < components; ++i) {
-        ends[0].push_back(ReadSample(data, i, bits));
-        ends[1].push_back(ReadSample(data, size_t(sizes[0].GetInt() - 1) * components + i, bits));
+    const size_t last = sizes[0].GetInt() - 1;
+    Samples samples(std::min(last + 1, most));
+    for (size_t i = 0; i < samples.size(); ++i) {
+        const size_t at = i * last / std::max<size_t>(samples.size() - 1, 1);
+        for (size_t j = 0; j < components; ++j)
+            samples[i].push_back(ReadSample(data, at * components + j, bits));
     }
-    return ends;
+    return samples;
 }
 
 // The inputs of a function at two offsets of the gradient
@@ -89,23 +92,53 @@ std::array<double, 2> DomainOf(Context& context, const Object& dict)
     return domain.size() >= 2 && domain[0] != domain[1] ? std::array{domain[0], domain[1]} : std::array{0.0, 1.0};
 }
 
-void AddEndStops(Context& context, Gradient& gradient, const Object& space, const Object& function, Stretch stretch)
+// Of the stops behind the first, those that a straight way past them would miss: whoever recolors it finds a few.
+void AddNeeded(std::span<const Gradient::Stop> stops, std::vector<Gradient::Stop>& needed)
 {
-    EndValues ends;
-    if (const int32_t type = TypeOf(context, function, "FunctionType"); type == Sampled)
-        ends = ReadEndSamples(context, function, CountComponents(space));
-    else if (type == Exponential)
-        ends = {NumbersOf(EntryOf(context, function, "C0")), NumbersOf(EntryOf(context, function, "C1"))};
-    context.Spend(ends[0].size() + ends[1].size());
-    const std::array<double, 2> domain = DomainOf(context, function);
-    const auto add = [&](double offset, double input) {
-        std::vector<double> color(std::min(ends[0].size(), ends[1].size()));
-        for (size_t i = 0; i < color.size(); ++i)
-            color[i] = std::lerp(ends[0][i], ends[1][i], std::clamp(ShareOf(input, domain[0], domain[1]), 0.0, 1.0));
-        gradient.stops.push_back({offset, ComputeColor(context, space, color).value_or(RgbColor())});
+    constexpr double unseen = 3.0 / 255;
+    const Gradient::Stop &first = stops.front(), &last = stops.back();
+    const auto miss = [&](const Gradient::Stop& stop) {
+        const double share = ShareOf(stop.offset, first.offset, last.offset);
+        const auto miss_of = [&](double RgbColor::*part) {
+            return std::abs(std::lerp(first.color.*part, last.color.*part, share) - stop.color.*part);
+        };
+        return std::max({miss_of(&RgbColor::red), miss_of(&RgbColor::green), miss_of(&RgbColor::blue)});
     };
-    add(stretch.from, stretch.first_input);
-    add(stretch.to, stretch.last_input);
+    const auto farthest = std::ranges::max_element(stops, {}, miss);
+    if (miss(*farthest) <= unseen)
+        return needed.push_back(last);
+    AddNeeded({stops.begin(), farthest + 1}, needed);
+    AddNeeded({farthest, stops.end()}, needed);
+}
+
+void AddSampledStops(Context& context, Gradient& gradient, const Object& space, const Object& function, Stretch stretch)
+{
+    Samples samples;
+    if (const int32_t type = TypeOf(context, function, "FunctionType"); type == Sampled)
+        samples = ReadSamples(context, function, CountComponents(space));
+    else if (type == Exponential)
+        samples = {NumbersOf(EntryOf(context, function, "C0")), NumbersOf(EntryOf(context, function, "C1"))};
+    samples.resize(std::max<size_t>(samples.size(), 1));
+    const auto [low, high] = DomainOf(context, function);
+    const auto place_of = [&](double input) {
+        return std::clamp(ShareOf(input, low, high), 0.0, 1.0) * (samples.size() - 1);
+    };
+    const double first = place_of(stretch.first_input), last = place_of(stretch.last_input);
+    const double steps = std::max(std::ceil(std::abs(last - first)), 1.0);
+    std::vector<Gradient::Stop> stops;
+    for (int i = 0; i <= steps && context.Spend(2 * samples[0].size()); ++i) {
+        const double place = std::lerp(first, last, i / steps);
+        const std::vector<double>&before = samples[size_t(place)], &after = samples[size_t(std::ceil(place))];
+        std::vector<double> color(std::min(before.size(), after.size()));
+        for (size_t j = 0; j < color.size(); ++j)
+            color[j] = std::lerp(before[j], after[j], place - std::floor(place));
+        stops.push_back({std::lerp(stretch.from, stretch.to, i / steps),
+                         ComputeColor(context, space, color).value_or(RgbColor())});
+    }
+    if (stops.empty())
+        return;
+    gradient.stops.push_back(stops.front());
+    AddNeeded(stops, gradient.stops);
 }
 
 void AddStops(Context& context, Gradient& gradient, const Object& space, const Object& function, Stretch stretch,
@@ -114,7 +147,7 @@ void AddStops(Context& context, Gradient& gradient, const Object& space, const O
     if (gradient.stops.size() >= 2 * MostNumbers || !context.Spend(20))
         return;
     if (TypeOf(context, function, "FunctionType") != Stitching || depth == DeepestStitching)
-        return AddEndStops(context, gradient, space, function, stretch);
+        return AddSampledStops(context, gradient, space, function, stretch);
 
     const auto [low, high] = DomainOf(context, function);
     std::vector<double> bounds = NumbersOf(EntryOf(context, function, "Bounds"));
