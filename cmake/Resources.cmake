@@ -5,19 +5,18 @@ target_link_libraries(rescomp PRIVATE common_options platform)
 set(run_rescomp env LSAN_OPTIONS=detect_leaks=0 $<TARGET_FILE:rescomp>)
 
 # resource_names(<folder>)
-# The names that code uses, as headers: "resources/texts.h", "resources/dialogs/effects.h" for dialogs/effects.txt, ...
+# The names that code uses, as headers: "resources/icons.h", "resources/dialogs/effects.h" for dialogs/effects.txt, ...
 function(resource_names folder)
   set(names ${CMAKE_BINARY_DIR}/names)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*)
   list(FILTER files EXCLUDE REGEX "/(lang|folders|desktop|library)/")
-  set(headers texts icons cursors pictures menus accelerators)
-  file(GLOB dialogs CONFIGURE_DEPENDS RELATIVE ${folder} ${folder}/dialogs/*.txt)
-  string(REPLACE .txt "" dialogs "${dialogs}")
+  set(headers icons cursors pictures menus accelerators)
+  file(GLOB texts CONFIGURE_DEPENDS RELATIVE ${folder} ${folder}/dialogs/*.txt ${folder}/strings/*.txt)
+  string(REPLACE .txt "" texts "${texts}")
+  list(APPEND headers ${texts})
   list(TRANSFORM headers PREPEND ${names}/resources/)
-  list(TRANSFORM dialogs PREPEND ${names}/resources/)
   list(TRANSFORM headers APPEND .h)
-  list(TRANSFORM dialogs APPEND .h)
-  add_custom_command(OUTPUT ${names}/written BYPRODUCTS ${headers} ${dialogs}
+  add_custom_command(OUTPUT ${names}/written BYPRODUCTS ${headers}
     COMMAND ${run_rescomp} names ${folder} ${names}/resources
     COMMAND ${CMAKE_COMMAND} -E touch ${names}/written DEPENDS ${files} rescomp VERBATIM)
   add_custom_target(write_resource_names DEPENDS ${names}/written)

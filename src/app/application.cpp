@@ -15,7 +15,7 @@
 #include "platform/system/files.h"
 #include "platform/system/text.h"
 #include "platform/system/threads.h"
-#include "resources/texts.h"
+#include "resources/strings/online.h"
 #include "ui/library/account/online_services.h"
 #include "ui/main_window/dialogs/splash_screen.h"
 #include "ui/main_window/main_window.h"

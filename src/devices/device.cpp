@@ -11,7 +11,7 @@
 #include "foundation/log_file.h"
 #include "geometry/units.h"
 #include "platform/system/clock.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 
 #include <algorithm>
 #include <utility>

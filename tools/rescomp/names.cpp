@@ -109,6 +109,19 @@ void WriteConstants(const fs::path& file, const std::string& space, const std::s
     WriteHeader(file, "namespace " + space + " {\n" + ConstantsOf(names, type) + "}\n");
 }
 
+// A header for each file; that of general.txt comes with the others.
+void WriteTexts(const fs::path& folder, const Names& texts)
+{
+    std::map<std::string, Names> files;
+    for (const auto& [name, item] : texts)
+        files[item.second.file.stem().string()].emplace(name, item);
+    for (const auto& [file, names] : files) {
+        const bool is_general = file == "general" || !files.contains("general");
+        WriteHeader(folder / (file + ".h"), (is_general ? "" : "#include \"resources/strings/general.h\"\n\n") +
+                                                ("namespace text {\n" + ConstantsOf(names, "TextId") + "}\n"));
+    }
+}
+
 } // namespace
 
 void WriteNames(const NamedSources& sources, const fs::path& resources, const fs::path& folder)
@@ -139,7 +152,7 @@ void WriteNames(const NamedSources& sources, const fs::path& resources, const fs
             text += "enum Item : int {\n" + EnumeratorsOf(items) + "};\nvoid NamesItem(Item);\n";
         text += "}\n\n";
     }
-    WriteConstants(folder / "texts.h", "text", "TextId", texts);
+    WriteTexts(folder / "strings", texts);
     WriteConstants(folder / "menus.h", "menu", "MenuId", menus);
     WriteConstants(folder / "accelerators.h", "accelerators", "AcceleratorsId", keys);
     WriteConstants(folder / "icons.h", "icon", "IconId", NamesOfDrawings(resources / "icons"));

@@ -6,7 +6,7 @@
 #include "devices/connections/connection.h"
 #include "document/project/project.h"
 #include "foundation/log_file.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 
 #include <algorithm>
 #include <charconv>

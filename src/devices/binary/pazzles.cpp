@@ -5,7 +5,7 @@
 #include "document/project/project.h"
 #include "geometry/units.h"
 #include "platform/system/clock.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 
 #include <algorithm>
 #include <utility>

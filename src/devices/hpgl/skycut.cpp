@@ -1,7 +1,7 @@
 #include "devices/hpgl/skycut.h"
 
 #include "cutting/catalogue/model_settings.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 
 using namespace hpgl;
 

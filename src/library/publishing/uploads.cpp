@@ -1,7 +1,7 @@
 #include "library/publishing/uploads.h"
 
 #include "formats/native/upload_package.h"
-#include "resources/texts.h"
+#include "resources/strings/online.h"
 
 namespace {
 

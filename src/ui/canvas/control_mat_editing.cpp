@@ -3,7 +3,7 @@
 #include "document/text/text.h"
 #include "imaging/graphics_context.h"
 #include "platform/drawing/theme.h"
-#include "resources/texts.h"
+#include "resources/strings/tools.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/canvas/overlays.h"
 

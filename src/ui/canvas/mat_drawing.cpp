@@ -9,7 +9,7 @@
 #include "platform/system/format.h"
 #include "platform/system/resource.h"
 #include "platform/system/text.h"
-#include "resources/texts.h"
+#include "resources/strings/tools.h"
 
 #include <numbers>
 #include <span>

@@ -3,7 +3,7 @@
 #include "cutting/jobs/cut_job_list.h"
 #include "document/project/project.h"
 #include "foundation/settings/preferences.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/cut_context.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"

@@ -11,7 +11,7 @@
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
 #include "foundation/settings/preferences.h"
-#include "resources/texts.h"
+#include "resources/strings/cut_window.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/cut/cut_preparation.h"
 #include "ui/cut/device_task.h"

@@ -1,7 +1,7 @@
 // How the cut controller runs the jobs, one after the other.
 
 #include "document/project/project.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/cut/cut_ui.h"
 #include "ui/cut/device_task.h"

@@ -3,7 +3,7 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "resources/dialogs/cut.h"
 #include "resources/dialogs/toolkit.h"
-#include "resources/texts.h"
+#include "resources/strings/cut_window.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/toolkit/progress_hud.h"
 #include "ui/toolkit/timer.h"

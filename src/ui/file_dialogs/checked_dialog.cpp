@@ -1,6 +1,6 @@
 #include "ui/file_dialogs/checked_dialog.h"
 
-#include "resources/texts.h"
+#include "resources/strings/dialogs.h"
 #include "ui/toolkit/message_box.h"
 
 ValueBox& CheckedDialog::Limit(const Range& range)

@@ -3,7 +3,7 @@
 #include "foundation/encodings/zip_reader.h"
 #include "foundation/user_folders.h"
 #include "resources/dialogs/files_and_preferences.h"
-#include "resources/texts.h"
+#include "resources/strings/dialogs.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/toolkit/controls/list_view.h"

@@ -2,7 +2,7 @@
 #include "document/objects/object_tree.h"
 #include "document/text/font_usage.h"
 #include "resources/dialogs/files_and_preferences.h"
-#include "resources/texts.h"
+#include "resources/strings/panels.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/file_dialogs/file_dialogs.h"

@@ -1,7 +1,7 @@
 // Filters over the pictures of the selection.
 #include "operations/effects/image_effects.h"
 #include "resources/dialogs/files_and_preferences.h"
-#include "resources/texts.h"
+#include "resources/strings/dialogs.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/toolkit/message_box.h"

@@ -1,6 +1,6 @@
 #include "ui/file_dialogs/left_out_message.h"
 
-#include "resources/texts.h"
+#include "resources/strings/importing.h"
 #include "ui/toolkit/message_box.h"
 
 std::wstring DescribeLeftOut(Flags<LeftOut> left_out, const FontNames& missing_fonts)

@@ -3,7 +3,7 @@
 #include "document/pictures/picture_files.h"
 #include "imaging/image.h"
 #include "resources/dialogs/projects.h"
-#include "resources/texts.h"
+#include "resources/strings/bars.h"
 #include "ui/toolkit/control_anchors.h"
 #include "ui/toolkit/controls/image_control.h"
 #include "ui/toolkit/controls/list_view.h"

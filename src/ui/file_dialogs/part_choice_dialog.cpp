@@ -3,7 +3,7 @@
 #include "formats/import/import_formats.h"
 #include "platform/system/cancel.h"
 #include "resources/dialogs/files_and_preferences.h"
-#include "resources/texts.h"
+#include "resources/strings/dialogs.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/file_dialogs/left_out_message.h"

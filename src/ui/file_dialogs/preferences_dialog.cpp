@@ -1,6 +1,6 @@
 #include "foundation/settings/preferences.h"
 #include "resources/dialogs/files_and_preferences.h"
-#include "resources/texts.h"
+#include "resources/strings/dialogs.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/toolkit/controls/drop_list.h"

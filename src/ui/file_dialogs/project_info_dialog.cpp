@@ -2,7 +2,7 @@
 #include "document/text/font_usage.h"
 #include "operations/counters.h"
 #include "resources/dialogs/files_and_preferences.h"
-#include "resources/texts.h"
+#include "resources/strings/dialogs.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/file_dialogs/color_rows.h"
 #include "ui/file_dialogs/file_dialogs.h"

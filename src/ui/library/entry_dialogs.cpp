@@ -7,7 +7,7 @@
 #include "library/file_entries.h"
 #include "library/package_entries.h"
 #include "resources/dialogs/library.h"
-#include "resources/texts.h"
+#include "resources/strings/library.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/library/entry_grid.h"
 #include "ui/toolkit/controls/drop_list.h"

@@ -3,7 +3,7 @@
 #include "foundation/language.h"
 #include "imaging/graphics_context.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/library.h"
 
 #include <algorithm>
 #include <unordered_map>

@@ -4,7 +4,7 @@
 #include "resources/dialogs/library.h"
 #include "resources/icons.h"
 #include "resources/menus.h"
-#include "resources/texts.h"
+#include "resources/strings/library.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/library/entry_dialogs.h"
 #include "ui/library/using_entries.h"

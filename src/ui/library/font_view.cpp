@@ -6,7 +6,8 @@
 #include "platform/system/text.h"
 #include "resources/dialogs/library.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/library.h"
+#include "resources/strings/panels.h"
 #include "ui/workspace/workspace.h"
 
 #include <algorithm>

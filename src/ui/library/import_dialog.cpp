@@ -4,7 +4,7 @@
 #include "library/publishing/publish_data.h"
 #include "platform/system/text.h"
 #include "resources/dialogs/library.h"
-#include "resources/texts.h"
+#include "resources/strings/library.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/library/entry_dialogs.h"
 #include "ui/toolkit/controls/image_control.h"

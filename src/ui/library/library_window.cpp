@@ -2,7 +2,7 @@
 
 #include "foundation/settings/preferences.h"
 #include "resources/dialogs/library.h"
-#include "resources/texts.h"
+#include "resources/strings/library.h"
 #include "ui/library/entry_view.h"
 #include "ui/library/font_view.h"
 #include "ui/workspace/workspace.h"

@@ -4,7 +4,7 @@
 #include "foundation/language.h"
 #include "library/package_entries.h"
 #include "resources/dialogs/library.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/library/browsers.h"
 #include "ui/library/entry_view.h"

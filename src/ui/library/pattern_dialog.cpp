@@ -3,7 +3,7 @@
 #include "document/style/default_style.h"
 #include "imaging/image.h"
 #include "resources/dialogs/library.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/library/browsers.h"
 #include "ui/library/entry_view.h"

@@ -1,4 +1,5 @@
 // Files that come onto the page: chosen in the import dialog, dropped on the window, or handed over by another program.
+#include "resources/strings/importing.h"
 #include "document/objects/group.h"
 #include "document/pictures/image_object.h"
 #include "document/pictures/photograph_size.h"
@@ -11,7 +12,7 @@
 #include "platform/system/disk_call.h"
 #include "platform/system/parallel.h"
 #include "platform/system/text.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/file_dialogs/left_out_message.h"
 #include "ui/file_dialogs/part_choice_dialog.h"
 #include "ui/library/account/online_services.h"

@@ -6,7 +6,7 @@
 #include "platform/system/format.h"
 #include "resources/icons.h"
 #include "resources/menus.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/workspace/all_commands.h"
 #include "ui/workspace/online_accounts.h"
 #include "ui/workspace/workspace.h"

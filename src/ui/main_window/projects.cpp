@@ -14,7 +14,7 @@
 #include "platform/system/disk_call.h"
 #include "platform/system/files.h"
 #include "platform/system/text.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/cut/cut_ui.h"
 #include "ui/file_dialogs/missing_dialogs.h"

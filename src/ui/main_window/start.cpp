@@ -23,7 +23,7 @@
 #include "platform/windows/pictures.h"
 #include "resources/dialogs/main_window.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/library/account/online_services.h"
 #include "ui/library/library_window.h"

@@ -1,7 +1,7 @@
 #include "ui/main_window/web_addresses.h"
 
 #include "platform/windows/shell.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/toolkit/message_box.h"
 
 void OpenInBrowser(CVX_Window owner, const std::wstring& file_or_address)

@@ -2,7 +2,7 @@
 
 #include "resources/dialogs/panels.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/panels.h"
 #include "ui/panels/panel.h"
 
 #include <algorithm>

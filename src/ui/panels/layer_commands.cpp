@@ -3,7 +3,7 @@
 #include "document/objects/object_tree.h"
 #include "foundation/language.h"
 #include "resources/dialogs/panels.h"
-#include "resources/texts.h"
+#include "resources/strings/panels.h"
 #include "ui/panels/swatch.h"
 #include "ui/toolkit/controls/edit_box.h"
 #include "ui/workspace/edit_scope.h"

@@ -5,7 +5,7 @@
 #include "imaging/graphics_context.h"
 #include "resources/icons.h"
 #include "resources/menus.h"
-#include "resources/texts.h"
+#include "resources/strings/panels.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/command_ids.h"
 #include "ui/panels/layer_commands.h"

@@ -1,7 +1,7 @@
 // "Layers": the list with its scroll bar, and buttons that add a folder and delete the selection.
 #include "resources/dialogs/panels.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/panels.h"
 #include "ui/canvas/tool.h"
 #include "ui/command_ids.h"
 #include "ui/panels/layers_list.h"

@@ -3,7 +3,7 @@
 #include "foundation/settings/preferences.h"
 #include "resources/dialogs/panels.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/panels.h"
 #include "ui/canvas/control_mat.h"
 
 #include <algorithm>

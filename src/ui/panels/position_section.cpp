@@ -2,7 +2,7 @@
 #include "foundation/settings/preferences.h"
 #include "resources/dialogs/panels.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/panels.h"
 #include "ui/command_ids.h"
 #include "ui/panels/section.h"
 #include "ui/toolkit/drawn_control.h"

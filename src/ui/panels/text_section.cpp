@@ -4,7 +4,7 @@
 #include "document/text/text.h"
 #include "resources/dialogs/panels.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/panels.h"
 #include "ui/command_ids.h"
 #include "ui/panels/section.h"
 #include "ui/workspace/edit_scope.h"

@@ -2,7 +2,7 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/marks/marks_correction.h"
 #include "resources/dialogs/machine_control.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/dialogs/progress_dialog.h"
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/printcut/print_cut_dialog.h"

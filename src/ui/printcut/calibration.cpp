@@ -3,7 +3,7 @@
 #include "cutting/catalogue/model_settings.h"
 #include "devices/hpgl/foison.h"
 #include "platform/system/clock.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/printcut/machine_control_dialog.h"
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/toolkit/controls/button.h"

@@ -4,7 +4,7 @@
 #include "devices/hpgl/foison.h"
 #include "foundation/language.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/design_dialogs/hint_pane.h"
 #include "ui/printcut/machine_dialogs.h"

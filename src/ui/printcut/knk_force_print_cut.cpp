@@ -2,7 +2,7 @@
 #include "devices/hpgl/knk_force.h"
 #include "imaging/codecs/image_jpg.h"
 #include "platform/system/clock.h"
-#include "resources/texts.h"
+#include "resources/strings/cut_window.h"
 #include "ui/printcut/knk_force_camera.h"
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/printcut/mark_capture.h"

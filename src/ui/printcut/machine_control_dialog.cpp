@@ -1,6 +1,6 @@
 #include "ui/printcut/machine_control_dialog.h"
 
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/cut_errors.h"
 
 #include <algorithm>

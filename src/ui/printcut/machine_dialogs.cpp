@@ -3,7 +3,7 @@
 
 #include "devices/hpgl/knk_force.h"
 #include "resources/dialogs/machine_control.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/cut_hooks.h"
 #include "ui/printcut/machine_control_dialog.h"
 #include "ui/toolkit/controls/button.h"

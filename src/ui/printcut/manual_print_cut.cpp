@@ -2,7 +2,7 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/model_class.h"
 #include "foundation/app_folders.h"
-#include "resources/texts.h"
+#include "resources/strings/cut_window.h"
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/printcut/mark_capture.h"
 #include "ui/printcut/print_cut_dialog.h"

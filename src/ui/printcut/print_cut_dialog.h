@@ -1,7 +1,7 @@
 // The base of the print-and-cut dialogs.
 #pragma once
 
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "ui/cut/controls/material_controls.h"
 #include "ui/printcut/machine_control_dialog.h"
 #include "ui/toolkit/capture.h"

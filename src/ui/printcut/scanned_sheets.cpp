@@ -7,7 +7,7 @@
 #include "imaging/readers/media_importer_registry.h"
 #include "resources/dialogs/scanned_sheets.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/bars.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/hint_pane.h"
 #include "ui/design_dialogs/previews/object_preview.h"

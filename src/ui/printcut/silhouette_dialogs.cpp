@@ -2,7 +2,7 @@
 #include "devices/binary/gpgl_device.h"
 #include "platform/system/clock.h"
 #include "resources/dialogs/machine_control.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/cut/cut_hooks.h"
 #include "ui/printcut/machine_dialogs.h"

@@ -3,7 +3,7 @@
 #include "platform/capture/scanner.h"
 #include "platform/system/cancel.h"
 #include "resources/dialogs/toolkit.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"

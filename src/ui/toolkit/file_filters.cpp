@@ -2,7 +2,7 @@
 
 #include "foundation/language.h"
 #include "platform/system/resource.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 
 #include <algorithm>
 

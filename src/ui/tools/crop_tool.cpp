@@ -2,7 +2,7 @@
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
 #include "operations/crop.h"
-#include "resources/texts.h"
+#include "resources/strings/tools.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"

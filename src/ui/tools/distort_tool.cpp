@@ -2,7 +2,7 @@
 // tool or the selection is left are one undo step.
 #include "geometry/plane.h"
 #include "operations/path_conversion.h"
-#include "resources/texts.h"
+#include "resources/strings/tools.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"

@@ -6,7 +6,7 @@
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
-#include "resources/texts.h"
+#include "resources/strings/tools.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
 

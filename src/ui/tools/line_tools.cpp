@@ -3,7 +3,7 @@
 #include "imaging/graphics_context.h"
 #include "operations/knife.h"
 #include "operations/stencil.h"
-#include "resources/texts.h"
+#include "resources/strings/tools.h"
 #include "ui/canvas/overlays.h"
 #include "ui/canvas/transform_feedback.h"
 #include "ui/tools/drag_tool.h"

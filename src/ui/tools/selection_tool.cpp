@@ -2,7 +2,7 @@
 #include "document/objects/object_list.h"
 #include "document/text/text.h"
 #include "foundation/settings/preferences.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/canvas/overlays.h"
 #include "ui/canvas/transform_feedback.h"
 #include "ui/tools/drag_tool.h"

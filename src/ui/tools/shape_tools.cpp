@@ -4,7 +4,7 @@
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
 #include "geometry/curve_fitting.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"

@@ -5,7 +5,7 @@
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
 #include "operations/picking.h"
-#include "resources/texts.h"
+#include "resources/strings/tools.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"

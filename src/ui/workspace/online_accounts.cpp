@@ -2,7 +2,7 @@
 
 #include "platform/system/format.h"
 #include "platform/system/resource.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 
 std::wstring GetLoginCaption(CVX_VornWorkspaceUI& workspace, int kind)
 {

@@ -11,7 +11,7 @@
 #include "platform/system/format.h"
 #include "platform/system/letters.h"
 #include "platform/system/text.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/workspace.h"

@@ -4,7 +4,7 @@
 #include "platform/system/disk_call.h"
 #include "platform/system/files.h"
 #include "platform/system/text.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/toolkit/message_box.h"
 
 #include <cerrno>

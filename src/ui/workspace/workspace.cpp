@@ -6,7 +6,7 @@
 #include "foundation/settings/preferences.h"
 #include "platform/system/cancel.h"
 #include "platform/system/long_work.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/toolkit/controls/edit_box.h"
 #include "ui/toolkit/progress_hud.h"
 #include "ui/workspace/edit_scope.h"

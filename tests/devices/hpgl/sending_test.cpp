@@ -3,7 +3,7 @@
 #include "../each_model.h"
 #include "devices/hpgl/hpgl_device.h"
 #include "foundation/app_folders.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "testing/disk.h"
 #include "testing/plotter.h"
 

@@ -195,7 +195,7 @@ TEST(ResourceCompiler, NamesWhatCodeUses)
     const auto good = names_of("7 \"The file \"%s\" can't be read. Try again.\"\n8 Again \"Retry\"\n"
                                "dialog 5 offset \"A\"\n  row\n    edit 1599 Distance w40\n    label 3 \"Inches\"\n");
     EXPECT_EQ(good.exit_code, 0) << good.output;
-    const auto texts = ReadWholeFile(folder.Path(L"names/texts.h")).value_or("");
+    const auto texts = ReadWholeFile(folder.Path(L"names/strings/a.h")).value_or("");
     EXPECT_NE(texts.find("TextId Again{8};"), std::string::npos) << texts;
     EXPECT_NE(texts.find("TextId TheFileCantBeRead{7};"), std::string::npos) << texts;
     const auto items = ReadWholeFile(folder.Path(L"names/dialogs/a.h")).value_or("");

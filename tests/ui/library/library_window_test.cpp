@@ -4,7 +4,7 @@
 #include "library/content.h"
 #include "library/managers.h"
 #include "platform/web/web_view.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "testing/disk.h"
 #include "testing/main_window.h"
 #include "testing/window_items.h"

@@ -9,7 +9,7 @@
 #include "imaging/codecs/image_png.h"
 #include "library/managers.h"
 #include "platform/web/web_view.h"
-#include "resources/texts.h"
+#include "resources/strings/online.h"
 #include "testing/disk.h"
 #include "testing/main_window.h"
 #include "testing/store_server.h"

@@ -3,7 +3,7 @@
 #include "foundation/app_folders.h"
 #include "foundation/settings/registry_key.h"
 #include "foundation/user_folders.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "testing/cutting_user.h"
 #include "testing/fake_ports.h"
 #include "ui/main_window/commands/commands.h"

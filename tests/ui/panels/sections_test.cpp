@@ -5,7 +5,7 @@
 #include "document/text/glyph.h"
 #include "document/text/text.h"
 #include "imaging/graphics_context.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "testing/disk.h"
 #include "ui/panels/fixture.h"
 #include "ui/workspace/edit_scope.h"

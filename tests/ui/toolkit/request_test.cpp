@@ -2,7 +2,7 @@
 #include "imaging/readers/media_importer_registry.h"
 #include "platform/system/cancel.h"
 #include "resources/dialogs/main_window.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "testing/disk.h"
 #include "ui/toolkit/controls/image_control.h"
 #include "ui/toolkit/file_dialog.h"

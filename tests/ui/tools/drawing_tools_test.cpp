@@ -1,4 +1,4 @@
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "testing/disk.h"
 #include "ui/canvas/on_the_mat.h"
 #include "ui/workspace/edit_scope.h"

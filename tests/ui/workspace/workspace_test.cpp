@@ -1,6 +1,6 @@
 #include "document/text/text.h"
 #include "resources/dialogs/panels.h"
-#include "resources/texts.h"
+#include "resources/strings/panels.h"
 #include "testing/main_window.h"
 #include "ui/panels/panel.h"
 #include "ui/workspace/edit_scope.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cutting/catalogue/model_class.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 
 #include <array>
 

@@ -2,7 +2,8 @@
 
 #include "foundation/language.h"
 #include "resources/dialogs/cut_panes.h"
-#include "resources/texts.h"
+#include "resources/strings/cut_panes.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/message_box.h"

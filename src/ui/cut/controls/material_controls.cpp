@@ -6,7 +6,8 @@
 #include "foundation/settings/preferences.h"
 #include "resources/dialogs/cut_panes.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/cut_panes.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/toolkit/dialog.h"
 

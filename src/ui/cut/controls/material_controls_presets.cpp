@@ -3,7 +3,7 @@
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
 #include "foundation/language.h"
-#include "resources/texts.h"
+#include "resources/strings/cut_panes.h"
 #include "ui/cut/controls/material_controls.h"
 #include "ui/cut/dialogs/preset_dialogs.h"
 #include "ui/toolkit/dialog.h"

@@ -5,7 +5,7 @@
 #include "foundation/app_folders.h"
 #include "foundation/settings/preferences.h"
 #include "resources/dialogs/cut.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/controls/list_view.h"

@@ -4,7 +4,7 @@
 #include "foundation/app_folders.h"
 #include "foundation/language.h"
 #include "resources/dialogs/cut_panes.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/cut/controls/mark_controls.h"
 #include "ui/cut/cut_hooks.h"

@@ -6,7 +6,7 @@
 #include "imaging/image.h"
 #include "platform/windows/interruption.h"
 #include "resources/dialogs/cut.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/dialogs/tool_dialog.h"
 #include "ui/cut/preview/preview_frame.h"
 #include "ui/toolkit/control_anchors.h"

@@ -2,7 +2,7 @@
 
 #include "foundation/language.h"
 #include "resources/dialogs/cut_panes.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/toolkit/closing_rows.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/edit_box.h"

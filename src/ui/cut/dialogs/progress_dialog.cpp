@@ -3,7 +3,7 @@
 #include "platform/system/clock.h"
 #include "resources/dialogs/cut.h"
 #include "resources/dialogs/toolkit.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/toolkit/progress_hud.h"
 #include "ui/toolkit/timer.h"
 

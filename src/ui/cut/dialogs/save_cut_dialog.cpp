@@ -4,7 +4,7 @@
 #include "document/project/project.h"
 #include "platform/system/system.h"
 #include "resources/dialogs/cut.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"

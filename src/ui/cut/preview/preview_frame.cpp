@@ -1,7 +1,7 @@
 #include "ui/cut/preview/preview_frame.h"
 
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/bars.h"
 #include "ui/toolkit/dialog.h"
 
 namespace {

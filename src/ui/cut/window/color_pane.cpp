@@ -6,7 +6,7 @@
 #include "imaging/image.h"
 #include "rendering/object_previews.h"
 #include "resources/dialogs/cut_panes.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/cut/window/cut_order_list.h"
 #include "ui/cut/window/cut_pane.h"

@@ -4,7 +4,7 @@
 #include "cutting/jobs/cut_job_list.h"
 #include "document/project/project.h"
 #include "resources/dialogs/cut_panes.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/cut/cut_preparation.h"
 #include "ui/cut/device_task.h"

@@ -8,7 +8,7 @@
 #include "geometry/units.h"
 #include "rendering/object_previews.h"
 #include "resources/dialogs/cut_panes.h"
-#include "resources/texts.h"
+#include "resources/strings/cutting.h"
 #include "ui/cut/window/cut_order_list.h"
 #include "ui/cut/window/cut_pane.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"

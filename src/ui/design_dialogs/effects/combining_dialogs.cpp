@@ -2,7 +2,8 @@
 #include "operations/merge.h"
 #include "operations/object_on_path.h"
 #include "resources/dialogs/effects.h"
-#include "resources/texts.h"
+#include "resources/strings/design.h"
+#include "resources/strings/main_window.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/fx_dialog.h"
 

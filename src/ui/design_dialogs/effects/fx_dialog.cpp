@@ -3,7 +3,7 @@
 #include "document/objects/object_tree.h"
 #include "operations/results.h"
 #include "resources/dialogs/effects.h"
-#include "resources/texts.h"
+#include "resources/strings/effects.h"
 #include "ui/toolkit/message_box.h"
 
 #include <algorithm>

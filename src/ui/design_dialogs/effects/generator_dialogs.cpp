@@ -2,7 +2,7 @@
 #include "operations/generators/codes.h"
 #include "operations/generators/puzzle.h"
 #include "resources/dialogs/effects.h"
-#include "resources/texts.h"
+#include "resources/strings/effects.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/previews/object_preview.h"

@@ -3,7 +3,8 @@
 #include "geometry/units.h"
 #include "operations/effects/shadow_layer.h"
 #include "resources/dialogs/effects.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
+#include "resources/strings/panels.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/fx_dialog.h"
 

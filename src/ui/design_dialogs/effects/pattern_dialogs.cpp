@@ -4,7 +4,7 @@
 #include "foundation/settings/preferences.h"
 #include "geometry/units.h"
 #include "resources/dialogs/effects.h"
-#include "resources/texts.h"
+#include "resources/strings/design.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/appearance_dialog.h"
 #include "ui/design_dialogs/previews/object_preview.h"

@@ -1,7 +1,7 @@
 // The effects that put a new object behind the selection.
 #include "operations/effects/shadows.h"
 #include "resources/dialogs/effects.h"
-#include "resources/texts.h"
+#include "resources/strings/design.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/fx_dialog.h"
 

@@ -1,7 +1,9 @@
 // The effects that fit the selection to curves, and whose values depend on each other.
 #include "operations/effects/warps.h"
 #include "resources/dialogs/effects.h"
-#include "resources/texts.h"
+#include "resources/strings/design.h"
+#include "resources/strings/effects.h"
+#include "resources/strings/main_window.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/fx_dialog.h"
 

@@ -1,7 +1,7 @@
 #include "geometry/units.h"
 #include "operations/generators/duplicates.h"
 #include "resources/dialogs/objects_and_pages.h"
-#include "resources/texts.h"
+#include "resources/strings/design.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/toolkit/message_box.h"

@@ -4,7 +4,7 @@
 #include "foundation/settings/preferences.h"
 #include "geometry/units.h"
 #include "resources/dialogs/objects_and_pages.h"
-#include "resources/texts.h"
+#include "resources/strings/dialogs.h"
 #include "ui/design_dialogs/effects/fx_dialog.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/design_dialogs/previews/object_preview.h"

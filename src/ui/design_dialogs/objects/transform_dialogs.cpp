@@ -2,7 +2,7 @@
 #include "foundation/settings/preferences.h"
 #include "geometry/units.h"
 #include "resources/dialogs/objects_and_pages.h"
-#include "resources/texts.h"
+#include "resources/strings/design.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
 

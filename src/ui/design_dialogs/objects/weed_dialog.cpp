@@ -3,7 +3,7 @@
 #include "foundation/settings/preferences.h"
 #include "resources/dialogs/objects_and_pages.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/hint_pane.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"

@@ -1,5 +1,5 @@
 #include "resources/dialogs/objects_and_pages.h"
-#include "resources/texts.h"
+#include "resources/strings/design.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"

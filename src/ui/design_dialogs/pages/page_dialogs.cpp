@@ -1,7 +1,7 @@
 #include "ui/design_dialogs/pages/page_dialogs.h"
 
 #include "resources/dialogs/objects_and_pages.h"
-#include "resources/texts.h"
+#include "resources/strings/design.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/message_box.h"

@@ -6,7 +6,7 @@
 #include "rendering/object_previews.h"
 #include "resources/dialogs/objects_and_pages.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/design.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/hint_pane.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"

@@ -3,7 +3,7 @@
 #include "imaging/graphics_context.h"
 #include "platform/system/text.h"
 #include "resources/dialogs/objects_and_pages.h"
-#include "resources/texts.h"
+#include "resources/strings/design.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/styles/gradient_controls.h"
 #include "ui/design_dialogs/styles/name_prompt.h"

@@ -1,6 +1,6 @@
 #include "document/text/text_justification.h"
 #include "resources/dialogs/objects_and_pages.h"
-#include "resources/texts.h"
+#include "resources/strings/dialogs.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/styles/style_dialogs.h"
 

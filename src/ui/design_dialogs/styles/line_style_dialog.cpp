@@ -2,7 +2,7 @@
 #include "document/style/line_style.h"
 #include "platform/drawing/theme.h"
 #include "resources/dialogs/objects_and_pages.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/design_dialogs/styles/style_dialogs.h"

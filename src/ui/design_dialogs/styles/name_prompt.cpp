@@ -2,7 +2,7 @@
 
 #include "foundation/file_names.h"
 #include "resources/dialogs/objects_and_pages.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "ui/toolkit/controls/edit_box.h"
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"

@@ -6,7 +6,7 @@
 #include "resources/dialogs/objects_and_pages.h"
 #include "resources/icons.h"
 #include "resources/menus.h"
-#include "resources/texts.h"
+#include "resources/strings/design.h"
 #include "ui/command_ids.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/styles/name_prompt.h"

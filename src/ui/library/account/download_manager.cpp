@@ -4,7 +4,7 @@
 #include "library/online/online_account.h"
 #include "library/online/online_service.h"
 #include "resources/dialogs/online.h"
-#include "resources/texts.h"
+#include "resources/strings/online.h"
 #include "ui/library/account/login_dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"

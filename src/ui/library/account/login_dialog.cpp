@@ -3,7 +3,7 @@
 #include "library/online/online_account.h"
 #include "library/online/online_service.h"
 #include "resources/dialogs/online.h"
-#include "resources/texts.h"
+#include "resources/strings/online.h"
 #include "ui/library/account/request_dialog.h"
 #include "ui/toolkit/controls/edit_box.h"
 #include "ui/toolkit/controls/web_browser.h"

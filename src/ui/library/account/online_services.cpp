@@ -2,7 +2,7 @@
 
 #include "library/managers.h"
 #include "library/online/online_service.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/library/account/download_manager.h"
 #include "ui/library/account/login_dialog.h"
 #include "ui/library/account/store_dialog.h"

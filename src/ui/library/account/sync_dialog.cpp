@@ -2,7 +2,7 @@
 
 #include "library/online/download_queue.h"
 #include "resources/dialogs/online.h"
-#include "resources/texts.h"
+#include "resources/strings/online.h"
 #include "ui/library/account/login_dialog.h"
 #include "ui/library/account/online_services.h"
 #include "ui/library/account/request_dialog.h"

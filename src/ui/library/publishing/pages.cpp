@@ -5,7 +5,7 @@
 #include "library/categories.h"
 #include "library/publishing/publish_data.h"
 #include "platform/system/text.h"
-#include "resources/texts.h"
+#include "resources/strings/online.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
 

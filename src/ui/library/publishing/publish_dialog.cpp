@@ -9,7 +9,7 @@
 #include "resources/dialogs/online.h"
 #include "resources/icons.h"
 #include "resources/menus.h"
-#include "resources/texts.h"
+#include "resources/strings/online.h"
 #include "ui/command_ids.h"
 #include "ui/library/account/online_services.h"
 #include "ui/library/account/store_dialog.h"

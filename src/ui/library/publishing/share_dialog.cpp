@@ -7,7 +7,7 @@
 #include "rendering/vtel_preview_renderer.h"
 #include "resources/dialogs/online.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/online.h"
 #include "ui/library/publishing/pages.h"
 #include "ui/library/publishing/upload_dialog.h"
 #include "ui/toolkit/message_box.h"

@@ -1,7 +1,7 @@
 #include "ui/library/publishing/upload_dialog.h"
 
 #include "library/online/online_account.h"
-#include "resources/texts.h"
+#include "resources/strings/online.h"
 #include "ui/library/account/login_dialog.h"
 #include "ui/toolkit/message_box.h"
 

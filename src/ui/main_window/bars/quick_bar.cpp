@@ -1,7 +1,7 @@
 #include "ui/main_window/bars/quick_bar.h"
 
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/command_ids.h"
 
 #include <ranges>

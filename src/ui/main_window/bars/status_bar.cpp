@@ -1,7 +1,7 @@
 #include "ui/main_window/bars/status_bar.h"
 
 #include "resources/dialogs/main_window.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "ui/command_ids.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "ui/main_window/bars/tab_bars.h"
 
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/command_ids.h"
 #include "ui/toolkit/controls/menu_button.h"

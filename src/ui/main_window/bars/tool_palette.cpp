@@ -1,7 +1,8 @@
 #include "ui/main_window/bars/tool_palette.h"
 
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
+#include "resources/strings/tools.h"
 #include "ui/toolkit/drawn_control.h"
 #include "ui/toolkit/program_icon.h"
 #include "ui/toolkit/timer.h"

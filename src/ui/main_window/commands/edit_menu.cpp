@@ -1,6 +1,6 @@
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/main_window/main_window.h"

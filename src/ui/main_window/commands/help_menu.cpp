@@ -4,7 +4,7 @@
 #include "platform/system/system.h"
 #include "platform/system/text.h"
 #include "platform/windows/shell.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/main_window/dialogs/about_box.h"
 #include "ui/main_window/main_window.h"
 #include "ui/main_window/system_report.h"

@@ -1,5 +1,5 @@
 #include "resources/menus.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"
 #include "ui/main_window/main_menu.h"

@@ -7,7 +7,7 @@
 #include "operations/merge.h"
 #include "operations/path_conversion.h"
 #include "operations/stencil.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/main_window/main_window.h"

@@ -1,6 +1,6 @@
 #include "ui/main_window/dialogs/about_box.h"
 
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "ui/main_window/dialogs/product_picture.h"
 
 void CVX_XAppAboutBox::OnInitDialog()

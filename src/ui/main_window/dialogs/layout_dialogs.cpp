@@ -2,7 +2,7 @@
 
 #include "foundation/settings/preferences.h"
 #include "resources/dialogs/main_window.h"
-#include "resources/texts.h"
+#include "resources/strings/main_window.h"
 #include "ui/main_window/layouts.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/controls/edit_box.h"

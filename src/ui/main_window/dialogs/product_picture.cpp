@@ -6,7 +6,7 @@
 #include "platform/system/resource.h"
 #include "platform/windows/pictures.h"
 #include "resources/pictures.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 
 bool DrawProductPicture(CVX_OffscreenBitmap& bitmap, int width, POINT text_place)
 {

@@ -10,7 +10,7 @@
 #include "platform/windows/pictures.h"
 #include "resources/dialogs/main_window.h"
 #include "resources/pictures.h"
-#include "resources/texts.h"
+#include "resources/strings/bars.h"
 #include "ui/command_ids.h"
 #include "ui/toolkit/control_anchors.h"
 #include "ui/toolkit/controls/scroll_view.h"

@@ -3,7 +3,7 @@
 #include "platform/system/text.h"
 #include "resources/dialogs/toolkit.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "ui/toolkit/color_picker/picker_controls.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/drop_list.h"

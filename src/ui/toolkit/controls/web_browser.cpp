@@ -7,7 +7,7 @@
 #include "platform/system/resource.h"
 #include "platform/system/text.h"
 #include "platform/windows/shell.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "resources/dialogs/main_window.h"
 #include "resources/dialogs/tool_options.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/color_button.h"
 #include "ui/toolkit/controls/slider.h"

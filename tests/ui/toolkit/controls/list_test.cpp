@@ -1,6 +1,6 @@
 #include "resources/dialogs/main_window.h"
 #include "resources/dialogs/tool_options.h"
-#include "resources/texts.h"
+#include "resources/strings/general.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/controls/list_view.h"
 #include "ui/toolkit/controls/scroll_view.h"
