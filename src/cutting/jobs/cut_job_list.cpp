@@ -87,16 +87,16 @@ void CVX_VornCutJobList::Build(CVX_VornPage& page, CVX_VornCutter& for_cutter, c
     options_ = options;
 
     ClearJobs();
-    object_set.Clear();
+    object_set = std::make_shared<CVX_VornCutObjectSet>();
     ObjectLinks objects;
     if (options.images) {
-        object_set.AddDocumentObjectsWithImages(page);
-        object_set.Prepare(options);
-        object_set.CollectVisibleWithImages(objects);
+        object_set->AddDocumentObjectsWithImages(page);
+        object_set->Prepare(options);
+        object_set->CollectVisibleWithImages(objects);
     } else {
-        object_set.AddDocumentObjects(page);
-        object_set.Prepare(options);
-        object_set.CollectVisibleObjects(objects, OutputFlag::NoImages | OutputFlag::NoPrintCutPrint);
+        object_set->AddDocumentObjects(page);
+        object_set->Prepare(options);
+        object_set->CollectVisibleObjects(objects, OutputFlag::NoImages | OutputFlag::NoPrintCutPrint);
     }
     color_groups.Build(objects);
     material_groups.Build(objects, for_cutter);
@@ -107,7 +107,7 @@ void CVX_VornCutJobList::Clear()
     ClearJobs();
     color_groups.Clear();
     material_groups.Clear();
-    object_set.Clear();
+    object_set = std::make_shared<CVX_VornCutObjectSet>();
 }
 
 void CVX_VornCutJobList::KeepSelectedOnly()
@@ -171,7 +171,7 @@ bool CVX_VornCutJobList::HasCutObjects() const
 
 Bounds CVX_VornCutJobList::GetDesignBounds() const
 {
-    return GetCutBounds(object_set.Prepared());
+    return GetCutBounds(object_set->Prepared());
 }
 
 Bounds CVX_VornCutJobList::GetChosenBounds() const
@@ -190,7 +190,7 @@ bool CVX_VornCutJobList::ReachesBeyondMat(bool selected_only) const
         const Bounds bounds = IsPicture(*object) ? GetCutBounds({object}) : object->GetBounds();
         return (!selected_only || object->IsSelected()) && !Grown(mat_, slack).Contains(bounds);
     };
-    return std::ranges::any_of(object_set.Sources(), lies_outside);
+    return std::ranges::any_of(object_set->Sources(), lies_outside);
 }
 
 bool CVX_VornCutJobList::LiesOnMat() const

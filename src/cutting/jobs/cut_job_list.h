@@ -22,7 +22,7 @@ struct CVX_VornCutJobOptions {
 
 class CVX_VornCutJobList {
 public:
-    CVX_VornCutJobList() = default;
+    CVX_VornCutJobList() { Clear(); }
     CVX_VornCutJobList(const CVX_VornCutJobList&) = delete;
     CVX_VornCutJobList& operator=(const CVX_VornCutJobList&) = delete;
 
@@ -56,7 +56,7 @@ public:
                                                                           const CVX_VornCutMaterialPreset* preset,
                                                                           const CVX_VornCutJob& job) const;
 
-    CVX_VornCutObjectSet object_set;
+    std::shared_ptr<CVX_VornCutObjectSet> object_set; // a preview may keep the one before
     CUT_COLOR_GROUPS color_groups;
     CUT_MATERIAL_PRESET_GROUPS material_groups;
     CutJobs jobs;                     // in cutting order

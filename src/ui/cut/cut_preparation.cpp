@@ -46,7 +46,7 @@ bool UpdateCutJobs(const CutContext& cut, bool clip_to_mat)
     if (jobs.GetOptions() == GetOptions(cut, clip_to_mat))
         return false;
     const WaitCursor wait;
-    const CVX_VornCutObjectSet objects = std::exchange(jobs.object_set, {}); // the groups point into it
+    const auto objects = jobs.object_set; // the groups point into it
     const CUT_COLOR_GROUPS groups = std::exchange(jobs.color_groups, {});
     BuildCutJobs(cut, clip_to_mat);
     jobs.color_groups.TakeChoices(groups);

@@ -42,7 +42,7 @@ TEST_F(Prepared, ShapesThatOverlapAreCutAsOneOutline)
     EXPECT_TRUE(weld);
 
     EXPECT_NEAR(Cut({.clip = false}).Length(), 13 + 8 + 10, 0.01) << "nothing is left of the clipping before";
-    EXPECT_EQ(list.object_set.Prepared()[1], &alone);
+    EXPECT_EQ(list.object_set->Prepared()[1], &alone);
     EXPECT_NEAR(Cut({.weld = false, .clip = false}).Length(), 6 * 8, 0.01);
 }
 
@@ -52,7 +52,7 @@ TEST_F(Prepared, OnlyWhatGoesOntoOneSheetWithOneToolIsWelded)
     CVX_VornObject &tag = Welded(1, 1, 3, 3), &name = Welded(2, 2, 3, 3);
     const auto is_welded = [&](const CVX_VornCutPrepareOptions& options) {
         list.Build(page, *cutter, options);
-        return list.object_set.Prepared().size() == 1;
+        return list.object_set->Prepared().size() == 1;
     };
     const struct {
         const char* what;
@@ -92,7 +92,7 @@ TEST_F(Prepared, PicturesShowWeldedPartsInTheirColorsAndOrder)
             Welded(number == 1 ? second_left : 1 + 0.25 * number, 1).SetFillColor(CVX_VornColor::FromColorRef(color));
         }
         list.Build(page, *cutter, {.clip = false, .dash = false});
-        return list.object_set.Prepared().size();
+        return list.object_set->Prepared().size();
     };
     EXPECT_EQ(count({1, 1, 1}), 1u);
     EXPECT_EQ(count({1, 1, 2}), 2u);

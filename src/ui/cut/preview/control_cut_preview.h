@@ -7,12 +7,15 @@
 #include "ui/cut/preview/machine_picture.h"
 #include "ui/toolkit/controls/scroll_view.h"
 
-// The objects that are shown. They belong to the page or to the job list.
+class CVX_VornCutObjectSet;
+
+// The objects that are shown. They belong to the page or to the set, which lasts as long as they are shown.
 struct CVX_VornControlCutPreviewData {
     void KeepTool(int32_t holder);
     std::optional<Bounds> GetBounds() const;      // in inches
     std::optional<Bounds> GetWholeBounds() const; // likewise; of what is moved and mirrored
 
+    std::shared_ptr<const CVX_VornCutObjectSet> object_set;
     ObjectLinks objects;
     ObjectLinks left_out; // by the tools in their holders; shown in gray
     bool selected_only = false;

@@ -79,6 +79,7 @@ private:
             panes_[1]->DataToControls();
         CVX_VornControlCutPreviewData& data = frame_.preview.data;
         CVX_VornCutterSettings& settings = cut_.GetSettings();
+        data.object_set = cut_.jobs.object_set;
         data.objects = cut_.jobs.color_groups.GetEnabledPathsAsStacked(); // else one color would hide another
         const auto is_cut = [&](const CVX_VornObject* object) {
             const int32_t tool = ToolOf(*object) < settings.GetToolCount() ? ToolOf(*object) : 0;

@@ -6,6 +6,7 @@
 #include "testing/cutting_user.h"
 #include "testing/fake_ports.h"
 #include "testing/plotter.h"
+#include "ui/cut/cut_context.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/controls/tab.h"
 #include "ui/toolkit/dialog.h"
@@ -406,6 +407,33 @@ TEST_F(Panes, SayWhichLinesTheToolLeavesOut)
         Pick(LineTypes, 1);
         EXPECT_TRUE(says(L"gray lines are for a blade"));
     });
+}
+
+TEST_F(Panes, ThePreviewKeepsWhatItShows)
+{
+    constexpr int prompt_pen_color = 2221, zoom_in = 1375, preview = 1492;
+    Settings().capabilities |= Capability::SaveToFile;
+    Settings().prompt_pen_color = false;
+    for (const int i : {0, 1}) { // one outline, unless each color has a pen of its own
+        CVX_VornObject& word = AddRectangle(1 + 2 * i, 1, 3, 1);
+        word.SetCutDrawType(CutDrawType::Draw);
+        word.SetStrokeType(StrokeType::Color);
+        word.SetStrokeColor(CVX_VornColor(i, 0, 0));
+        word.SetWeld(true);
+    }
+    InCutWindow(
+        [&] {
+            Pick(LineUsage, L"Blade/Pen Prompt");
+            Click(Item(prompt_pen_color));
+        },
+        end_code::SaveToFile);
+    In(L"Save to USB Drive", IDCANCEL);
+    In(L"Cut Settings", [](HWND dialog) {
+        ClickItem(dialog, zoom_in);
+        PixelAt(GetDlgItem(dialog, preview), 50, 50);
+        ClickItem(dialog, IDCANCEL);
+    });
+    Run(command::CutWith);
 }
 
 TEST_F(Panes, ColorsAreCutInTheOrderOfTheListUnlessTheyAreOff)
