@@ -133,7 +133,7 @@ struct AllCommands : AllCommandsShown, Window {
         return seen + std::to_string(std::hash<std::string_view>()(pixels));
     }
 
-    bool Acts(int id)
+    bool Changes(int id)
     {
         const std::string before = Look();
         NextFile(L"");
@@ -163,6 +163,8 @@ struct AllCommands : AllCommandsShown, Window {
 
 TEST_F(AllCommands, ActOrAreGray)
 {
+    if (getenv("TEST_LANGUAGE"))
+        GTEST_SKIP() << "takes long, and shows nothing else with another number format";
     using namespace command;
     const std::set<int> without_effect = {
         Sepia,          BorderWizard, Bridge,    ShowLayer,
@@ -177,18 +179,23 @@ TEST_F(AllCommands, ActOrAreGray)
         return false;
     };
     WheneverIdle([this] { CloseWhateverIsOpen(); });
-    for (const int id : commands) {
-        if (id == Exit)
-            continue;
-        bool has_acted = false;
-        for (int situation = 0; situation <= (has_acted ? int(Situation::Three) : int(Situation::Saved)); situation++) {
-            Arrange(Situation{situation});
-            if (has_acted || !window.IsCommandEnabled(ItemId(id)))
-                Command(id); // it does no harm, gray or not
-            else
-                has_acted = Acts(id) || (Item(id) && IsChecked(id));
+    std::set<int> have_acted;
+    for (int situation = 0; situation <= int(Situation::Saved); situation++) {
+        bool is_arranged = false;
+        for (const int id : commands) {
+            if (id == Exit || (situation > int(Situation::Three) && have_acted.contains(id)))
+                continue;
+            if (!is_arranged)
+                Arrange(Situation{situation});
+            const bool is_gray = !window.IsCommandEnabled(ItemId(id)); // it is sent, too, and does no harm
+            const bool has_changed = Changes(id);
+            if (!is_gray && (has_changed || (Item(id) && IsChecked(id))))
+                have_acted.insert(id);
+            is_arranged = !has_changed;
+            LoadLanguageModule(GetPreferences().language_code = L"EN");
         }
-        EXPECT_EQ(has_acted, !without_effect.contains(id)) << id << " " << (Item(id) ? ToUtf8(TextOf(id)) : "");
-        LoadLanguageModule(GetPreferences().language_code = L"EN");
     }
+    for (const int id : commands)
+        EXPECT_EQ(have_acted.contains(id), id != Exit && !without_effect.contains(id))
+            << id << " " << (Item(id) ? ToUtf8(TextOf(id)) : "");
 }
