@@ -43,6 +43,14 @@ bool IsInvertible(const cairo_matrix_t& matrix)
     return std::isfinite(area) && area != 0;
 }
 
+// Whether nothing else is part of the clip that it's part of
+bool IsWholeClip(const CVX_VornObject* object)
+{
+    while (!IsClip(*object) && object->GetParent() && object->GetParent()->Children().size() == 1)
+        object = object->GetParent();
+    return IsClip(*object);
+}
+
 } // namespace
 
 void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container, DrawFlags flags,
@@ -62,8 +70,13 @@ void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container,
     if (children.empty() || !(clips || masks))
         return draw_first(children.size());
     CVX_VornObject& last = *children.back();
-    if (flags & BuildPathOnly) // a clip group that clips others
-        return draw(last, flags);
+    if (flags & BuildPathOnly) { // a clip that is clipped itself
+        draw(last, flags);
+        if (!IsWholeClip(&container))
+            return;
+        cairo_clip(context.Cairo());
+        return draw_first(children.size() - 1);
+    }
 
     const DrawFlags clip_flags = flags & ~(EditingMarks | DrawSelectedOnly | SkipScored | StrokeInLayerColor |
                                            DrawTranslucent | FillWithColor | StrokeWithColor);

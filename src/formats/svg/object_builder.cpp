@@ -28,8 +28,10 @@ std::optional<double> GetPerInch(Unit unit)
     }
 }
 
-// Whether the cover is one white rectangle around all that it covers. Programs clip drawings to their page like this.
-bool HidesNothing(const CVX_VornObject& cover, const CVX_VornObject& covered, std::span<const FilteredObject> filtered)
+// Whether the cover is one white rectangle around all that it covers. Programs clip drawings to their page like this,
+// and what clips others, too.
+bool HidesNothing(const CVX_VornObject& cover, const CVX_VornObject& covered, bool is_in_clip,
+                  std::span<const FilteredObject> filtered)
 {
     CVX_Matrix3x3 matrix = cover.GetMatrix();
     const CVX_VornObject* shape = &cover;
@@ -38,7 +40,7 @@ bool HidesNothing(const CVX_VornObject& cover, const CVX_VornObject& covered, st
         matrix = CVX_Matrix3x3::Product(shape->GetMatrix(), matrix);
     }
     if (!shape->Children().empty() || shape->Path().Subpaths().size() != 1 ||
-        ValueOf(*shape, &CVX_VornObject::GetFillType) != FillType::Color ||
+        (ValueOf(*shape, &CVX_VornObject::GetFillType) != FillType::Color && !is_in_clip) ||
         (covered.GetClipMode() == ClipMode::Mask &&
          (ValueOf(*shape, &CVX_VornObject::GetFillOpacity) < 1 ||
           ValueOf(*shape, &CVX_VornObject::GetFillColor).ToColorRef() != 0xFFFFFF)))
@@ -389,7 +391,8 @@ void SvgObjectBuilder::OnEndCover()
     }
     CVX_VornObject& covered = *frames_.back().object;
     const auto filtered = std::span(filtered_).first(outer.first_filter).subspan(frames_.back().first_filter);
-    if (covered.Children().empty() || HidesNothing(*container, covered, filtered)) {
+    if (covered.Children().empty() ||
+        HidesNothing(*container, covered, frames_.back().style.role == Role::Clip, filtered)) {
         filtered_.resize(outer.first_filter); // those of the cover go with it
         covered.SetClipMode(ClipMode::None);
         covered.name = covered.name.ToStdString().substr(0, covered.name.ToStdString().rfind(L'<'));

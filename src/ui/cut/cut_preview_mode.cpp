@@ -138,8 +138,8 @@ void DrawPreviewObject(CVX_VornObject& object, CVX_GraphicsContext& context, Dra
     if (!clip)
         return;
     cairo_t* cairo = context.Cairo();
-    clip->Draw(context, flags | BuildPathOnly);
     cairo_save(cairo);
+    clip->Draw(context, flags | BuildPathOnly);
     cairo_clip(cairo);
     for (const ObjectPtr& member : GetMembers(object))
         DrawPreviewObject(*member, context, flags);

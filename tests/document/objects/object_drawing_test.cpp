@@ -205,10 +205,17 @@ TEST_F(ObjectDrawing, TheLastChildClipsOrMasks)
     CVX_VornObjectGroup outer; // clipped by what the group's own clip leaves
     outer.SetClipMode(ClipMode::Path);
     Add(outer, MakeSquare(0, 0, 1, Red));
-    outer.AddChild(group.Clone());
+    auto& clip = Add<CVX_VornObjectGroup>(outer);
+    clip.AddChild(group.Clone());
+    clip.GetChild(0)->GetChild(0)->Translate(0.25, 0, StoreMatrix);
     Draw(outer, DrawStrokes | DrawFills);
-    EXPECT_EQ(ColorAt(8, 8), Red);
+    EXPECT_EQ(ColorAt(8, 8), White);
+    EXPECT_EQ(ColorAt(40, 8), Red);
     EXPECT_EQ(ColorAt(72, 72), White);
+    Add(clip, MakeSquare(0.7, 0.7, 0.2, White)); // which the group's clip leaves alone
+    Draw(outer, DrawStrokes | DrawFills);
+    EXPECT_EQ(ColorAt(40, 8), Red);
+    EXPECT_EQ(ColorAt(72, 72), Red);
 
     for (int i = 0; i < 100; ++i) // many points make no difference
         last.Path().AddRectangle({500.0 + i, 500, 1, 1});

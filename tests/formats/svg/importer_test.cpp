@@ -674,6 +674,11 @@ TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
     EXPECT_EQ(framed("<circle cx='5' cy='5' r='5'/>"), ClipMode::None);
     EXPECT_EQ(framed("<circle cx='5' cy='5' r='5' stroke='red'/>"), ClipMode::Path);
     EXPECT_EQ(framed("<rect x='.5' y='.5' width='9' height='9' stroke='red'/>"), ClipMode::None);
+    const std::string page = "<clipPath id='p'><rect fill='none' width='9' height='9'/></clipPath>";
+    const ObjectPtr clipped_clip =
+        Import("<rect id='a' clip-path='url(#c)' " + Square + "/>" + page +
+               "<clipPath id='c'><circle r='4' cx='4' cy='4' clip-path='url(#p)'/></clipPath>");
+    EXPECT_EQ(Tree(*clipped_clip), "[a<clipped>[a,<ClipPath>[c <clipping>[[]]]]]");
 
     const ObjectPtr clipped_root =
         Import("<clipPath id='c'><line x2='1'/></clipPath><line x2='2'/>", "id='r' clip-path='url(#c)'");
