@@ -6,6 +6,7 @@
 #include "platform/windows/private/window_core.h"
 #include "testing/disk.h"
 
+#include <atomic>
 #include <gtk/gtk.h>
 
 namespace {
@@ -114,6 +115,38 @@ TEST_F(DesktopExchange, SavingAsksBeforeItReplacesAFile)
     KillTimer(nullptr, timer);
     hands.Wait();
     EXPECT_EQ(ReadWholeFile(folder.Path(L"drawing.svg")), "precious");
+}
+
+TEST_F(DesktopExchange, AMessageThatComesOverAFileDialogTakesItsKeysAndGivesThemBack)
+{
+    static std::atomic<int> answer = 0;
+    const auto ask = [](HWND, UINT, uintptr_t timer, uint32_t) {
+        KillTimer(nullptr, timer);
+        answer = MessageBoxW(GetActiveWindow(), L"May a phone cut?", L"Phone", MB_OKCANCEL);
+    };
+    std::atomic<bool> closed = false;
+    Thread hands;
+    ASSERT_TRUE(hands.Start([&] {
+        const auto await = [](const std::string& title) {
+            const std::string search = "timeout 60 xdotool search --sync --onlyvisible --name '" + title + "' >/dev/null";
+            EXPECT_EQ(std::system(search.c_str()), 0);
+        };
+        await("Open drawing");
+        RunOnUserInterface([&] { SetTimer(nullptr, 0, 10, ask); });
+        await("Phone");
+        while (!closed) // who is too fast has to wait again
+            std::ignore = std::system(answer ? "xdotool key Escape sleep 1" : "xdotool sleep 1 key Return sleep 0.2");
+    }));
+    const TemporaryFolder folder;
+    FileRequest request{.kind = FileRequest::Kind::Open, .owner = window, .title = L"Open drawing"};
+    request.folder = folder.Path();
+    {
+        const ModalRun others_wait({window});
+        EXPECT_TRUE(ChooseFiles(request).empty());
+        closed = true;
+    }
+    hands.Wait();
+    EXPECT_EQ(answer, IDOK);
 }
 
 TEST_F(DesktopExchange, FilesAreDroppedFromOtherPrograms)

@@ -66,8 +66,13 @@ void AddDesign(View& view, MainWindow& window)
 
 void AddFileName(View& view)
 {
-    GtkWidget* dialog = gtk_grab_get_current();
-    if (!GTK_IS_FILE_CHOOSER(dialog))
+    GList* windows = gtk_window_list_toplevels();
+    const GList* found = windows;
+    while (found && !GTK_IS_FILE_CHOOSER(found->data))
+        found = found->next;
+    auto* dialog = found ? static_cast<GtkWidget*>(found->data) : nullptr;
+    g_list_free(windows);
+    if (!dialog)
         return;
     view.title = gtk_window_is_active(GTK_WINDOW(dialog)) ? gtk_window_get_title(GTK_WINDOW(dialog)) : "";
     GtkWidget* focus = gtk_window_get_focus(GTK_WINDOW(dialog));

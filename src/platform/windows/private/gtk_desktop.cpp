@@ -193,6 +193,10 @@ int AskUser(GtkWidget* dialog)
     };
     const gulong handlers[] = {g_signal_connect(dialog, "response", G_CALLBACK(respond), &answer),
                                g_signal_connect(dialog, "delete-event", G_CALLBACK(close), &answer)};
+    // GTK keeps the input of a group for its modal dialog. What asks for one is in its group; all else of the program
+    // is the layer's to disable, and a message that comes meanwhile isn't.
+    if (g_autoptr(GtkWindowGroup) own = gtk_window_group_new(); !gtk_window_has_group(GTK_WINDOW(dialog)))
+        gtk_window_group_add_window(own, GTK_WINDOW(dialog));
     gtk_widget_show(dialog);
     RunLoop([&] { return answer != GTK_RESPONSE_NONE; },
             [](MSG& message) {
