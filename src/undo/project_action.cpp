@@ -53,10 +53,8 @@ void CVX_UndoAction_Vorn::ClearItems()
 
 void CVX_UndoAction_Vorn::NoteEdits() const
 {
-    for (const int32_t id : edited_pages_) {
-        if (const CVX_VornPage* page = project_.FindPageById(id))
-            HistoryOf(project_).autosave.NoteEdit(*page);
-    }
+    for (const int32_t id : edited_pages_)
+        HistoryOf(project_).autosave.NoteEdit(id);
 }
 
 // Recording

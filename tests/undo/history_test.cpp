@@ -237,6 +237,22 @@ TEST_F(History, AnAddedPageIsRemovedWhereverItWasDragged)
     EXPECT_EQ(Page().GetId(), first);
 }
 
+TEST_F(History, ThePagesThatAreSavedForRecoveryComeAndGoWithTheProjects)
+{
+    project.AddPage(std::make_unique<CVX_VornPage>(project));
+    const auto is_due_after = [&](const std::function<void()>& step) {
+        while (history.autosave.IsWriting())
+            usleep(1000);
+        EXPECT_TRUE(history.autosave.Save(project, CVX_VornAutoSave::AllPages));
+        step();
+        return history.autosave.IsDue();
+    };
+    AddSquare(); // the first step is saved by itself
+    EXPECT_TRUE(is_due_after([&] { Edit([&](auto& undo) { project.DeletePage(&Page(), &undo); }); }));
+    EXPECT_TRUE(is_due_after([&] { history.Undo(); }));
+    EXPECT_TRUE(is_due_after([&] { history.Redo(); }));
+}
+
 TEST_F(History, APageComesBackWithWhatNoStepHasChanged)
 {
     Edit([&](auto& undo) {

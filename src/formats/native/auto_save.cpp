@@ -126,9 +126,9 @@ void CVX_VornAutoSave::Init(const CVX_FilePath& project_folder)
     index_ = FileIn(project_folder.GetPath(), IndexPrefix, 0);
 }
 
-void CVX_VornAutoSave::NoteEdit(const CVX_VornPage& page)
+void CVX_VornAutoSave::NoteEdit(int32_t page_id)
 {
-    saved_pages_.erase(page.GetId());
+    saved_pages_.erase(page_id);
     is_due_ = true;
 }
 
@@ -180,7 +180,7 @@ void CVX_VornAutoSave::NotePages(const CVX_VornProject& project, Scope scope)
 {
     for (const std::unique_ptr<CVX_VornPage>& page : project.Pages()) {
         if (scope == AllPages || page.get() == project.GetCurrentPage())
-            NoteEdit(*page);
+            NoteEdit(page->GetId());
     }
 }
 

@@ -19,7 +19,7 @@ public:
     using enum Scope;
 
     void Init(const CVX_FilePath& project_folder);
-    void NoteEdit(const CVX_VornPage& page); // the next Save writes it, current or not
+    void NoteEdit(int32_t page_id); // the next Save writes it, current or not; it may have gone, or come back
 
     // Each file takes the place of its older self when it is complete. False when one of them could not be written;
     // the next call tries again.

@@ -10,6 +10,6 @@ void MarkUnsaved(CVX_VornWorkspaceUI& workspace)
         return;
     CVX_UndoManager_Vorn& history = HistoryOf(*workspace.GetCurrentProject());
     history.MarkUnsaved();
-    history.autosave.NoteEdit(*page);
+    history.autosave.NoteEdit(page->GetId());
     workspace.Notify(Change::History);
 }

@@ -99,7 +99,7 @@ TEST_F(Snapshots, WriteWhatChanged)
         ASSERT_TRUE(file_of(*each).WriteAll("old", true));
 
     project.SetCurrentPage(&second);
-    auto_save.NoteEdit(third);
+    auto_save.NoteEdit(third.GetId());
     ASSERT_TRUE(auto_save.Save(project, CVX_VornAutoSave::CurrentPage));
     EXPECT_EQ(file_of(page).ReadAll(), "old");
     EXPECT_NE(file_of(second).ReadAll(), "old");
@@ -121,7 +121,7 @@ TEST_F(Snapshots, AreTakenAtOnceAndWrittenInTheBackground)
     Add(root, MakeCircle(3, 3, 1));
     auto_save.StartSave(project, CVX_VornAutoSave::CurrentPage);
     Add(root, MakeCircle(3, 3, 1));
-    auto_save.NoteEdit(page);
+    auto_save.NoteEdit(page.GetId());
     while (auto_save.IsWriting())
         usleep(1000);
     EXPECT_TRUE(auto_save.IsDue() && !auto_save.HasFailed());
