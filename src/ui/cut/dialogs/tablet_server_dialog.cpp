@@ -69,7 +69,7 @@ class CVX_VornWifiManagerDialog : public CVX_Dialog {
         }
         if (id == Start || id == Stop || id == RequirePassword)
             ShowState();
-        return true;
+        return id != IDCANCEL || OnClose(); // Escape
     }
 
     bool OnClose() override

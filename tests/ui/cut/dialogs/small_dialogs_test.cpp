@@ -79,7 +79,7 @@ TEST_F(CutterMenu, TheTabletServerKeepsItsSettingsAndWantsARealPassword)
         ClickItem(dialog, 1789);
         SendMessageW(dialog, WM_CLOSE);
         SetWindowTextW(GetDlgItem(dialog, 1599), L"secret");
-        SendMessageW(dialog, WM_CLOSE);
+        Press(VK_ESCAPE);
     });
     In(L"Please enter a password", IDOK);
     Run(command::TabletConnection);
