@@ -222,7 +222,7 @@ public:
             curve = SolveTangentLengths(first, last, parameters, start_tangent, end_tangent);
             std::tie(largest, split) = FindLargestError(first, last, parameters, curve);
         }
-        if (error_ > largest)
+        if (error_ > largest && !Leaps(curve, first, last))
             return Append(curve);
         const Point center_tangent = Normalized(points_[split - 1] - points_[split + 1]);
         FitCubicRange(first, split, start_tangent, center_tangent);
@@ -231,6 +231,15 @@ public:
 
 private:
     void Append(const CVX_BezierSegment& curve) { contour_.CurveTo(curve.control1, curve.control2, curve.end); }
+
+    // With a handle that is longer than all of the way, it passes the points and strays far between them.
+    bool Leaps(const CVX_BezierSegment& curve, size_t first, size_t last) const
+    {
+        double way = 0;
+        for (size_t i = first; i < last; ++i)
+            way += Distance(points_[i], points_[i + 1]);
+        return std::max(Distance(curve.start, curve.control1), Distance(curve.end, curve.control2)) > way;
+    }
 
     // None when all points lie in one spot.
     std::vector<double> ChordLengthParameters(size_t first, size_t last) const

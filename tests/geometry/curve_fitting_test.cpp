@@ -96,6 +96,9 @@ TEST(FreehandFitting, FollowsTheStroke)
     EXPECT_LT(LargestDistance(corner, *contour), std::sqrt(20));
     EXPECT_LE(CountSegments(*contour), 8u);
 
+    const std::vector<Point> hook = {{0, 0}, {10, 15}, {0, 20}, {5, 30}, {-5, 55}};
+    EXPECT_LT(FitFreehandPoints(hook, 20)->GetBounds().Height(), 60) << "near each point, but not between them";
+
     // Points that rest in one place, at the start and in between
     const auto resting = FitFreehandPoints(
         std::vector<Point>{{0, 0}, {0, 0}, {0, 0}, {50, 80}, {50, 80}, {50, 80}, {50, 80}, {100, 0}, {0, 0}}, 20);

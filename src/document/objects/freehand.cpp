@@ -62,9 +62,13 @@ std::unique_ptr<CVX_VornObjectShape> CVX_VornObjectShapeFreehand::Finish() const
 {
     if (points_.empty())
         return nullptr;
-    const std::vector<Point> line = SimplifyPolyline(points_, 1);
-    return MakeShape(
-        FitFreehandPoints(smoothing > 0 ? WithPointsBetween(line, std::sqrt(smoothing)) : line, smoothing));
+    std::vector<Point> seen = points_;
+    for (Point& point : seen)
+        point = point * fineness;
+    const std::vector<Point> line = SimplifyPolyline(seen, 1);
+    auto contour = FitFreehandPoints(smoothing > 0 ? WithPointsBetween(line, std::sqrt(smoothing)) : line, smoothing);
+    contour->TransformBake(Scaling(1 / fineness, 1 / fineness));
+    return MakeShape(std::move(contour));
 }
 
 // The brush

@@ -12,6 +12,7 @@ public:
     const std::vector<Point>& Points() const { return points_; } // in internal units
 
     double smoothing = 20; // see FitFreehandPoints
+    double fineness = 1;   // pixels to a unit, while it is drawn: what a hand can aim at isn't smoothed away
 
 private:
     std::vector<Point> points_;

@@ -65,6 +65,7 @@ class CVX_VornToolUI_DrawFreehand : public StrokeTool<CVX_VornObjectShapeFreehan
     void SetUp(CVX_VornObjectShapeFreehand& stroke) override
     {
         stroke.smoothing = std::max(GetPreferences().freehand_smooth, 0.0);
+        stroke.fineness = std::max(canvas_.GetZoom(), 1.0);
     }
 
     void Apply(ObjectPtr shape) override

@@ -78,6 +78,22 @@ TEST(Strokes, AFreehandLineStaysNearItsStraightStretches)
     EXPECT_NEAR(shape->GetHeight(), 2, 0.1);
 }
 
+TEST(Strokes, AFreehandLineIsAsFineAsItWasSeen)
+{
+    constexpr double zoom = 8;
+    CVX_VornObjectShapeFreehand large, small;
+    small.fineness = zoom;
+    for (int i = 0; i <= 60; ++i) {
+        const Point at = {1 + i / 20.0, 1 + std::sin(i / 5.0) / 3};
+        large.AddPoint(at.x, at.y);
+        small.AddPoint(at.x / zoom, at.y / zoom);
+    }
+    const auto expected = large.Finish(), shape = small.Finish();
+    EXPECT_EQ(shape->CountNodes(false), expected->CountNodes(false));
+    EXPECT_NEAR(shape->GetHeight() * zoom, expected->GetHeight(), 1e-6);
+    EXPECT_GT(expected->GetHeight(), 0.6);
+}
+
 TEST(Strokes, AClickLeavesTheBrushItself)
 {
     for (const BrushShape brush : {BrushShape::Circle, BrushShape::Square}) {
