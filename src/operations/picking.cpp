@@ -19,45 +19,38 @@ CVX_VornObject* FindObjectAtPoint(double x, double y, CVX_VornObject& object, st
     return nullptr;
 }
 
-CVX_VornPathPoint* PickNode(const CVX_VornPathList& path, Point at, NodeFilters filters, double least_reach,
-                            double* distance)
+CVX_VornPathPoint* PickNode(const CVX_VornPathList& path, Point at, NodeFilters filters, double reach, double* distance)
 {
-    if (CVX_VornPathPoint* node = path.HitTestNode(at, filters, distance))
-        return node;
-    const double reach = least_reach / InternalUnitsFactor;
-    const auto nodes = path.CollectNodesInRect(at.x - reach, at.y - reach, 2 * reach, 2 * reach, filters);
-    if (nodes.empty())
-        return nullptr;
-    const auto way_to = [&](const CVX_VornPathPoint* node) {
-        return Distance(node->Position(), at * InternalUnitsFactor);
-    };
-    CVX_VornPathPoint* nearest = std::ranges::min(nodes, {}, way_to);
-    if (distance)
-        *distance = way_to(nearest);
+    const double side = reach / InternalUnitsFactor;
+    CVX_VornPathPoint* nearest = nullptr;
+    for (CVX_VornPathPoint* node : path.CollectNodesInRect(at.x - side, at.y - side, 2 * side, 2 * side, filters)) {
+        const double own = Distance(node->Position(), at * InternalUnitsFactor);
+        if (own >= reach)
+            continue;
+        nearest = node;
+        reach = own;
+    }
+    if (nearest && distance)
+        *distance = reach;
     return nearest;
 }
 
-std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& object, double least_reach)
+std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& object, double reach)
 {
-    constexpr double Reach = 4; // so near a node wins over any segment
     if (object.IsLocked() || !object.HasEditableNodes())
         return std::nullopt;
     ObjectStyle style = ObjectStyle::Normal;
     object.GetStyle(style);
     const CVX_VornPathList& path = object.GetOutlinePath();
 
-    CVX_PathPick node;
-    node.object = &object;
-    CVX_PathPick segment = node;
-    node.node =
-        PickNode(path, {x, y}, ShownHandles | FlagIf(IsBlackout(style), SkipInnerNodes), least_reach, &node.distance);
-    if (node.node && node.distance <= std::max(Reach, least_reach))
-        return node;
-    const bool on_segment = path.FindNearestPoint(Point{x, y} * InternalUnitsFactor, &segment.segment.emplace(), Reach,
-                                                  FlagIf(IsBlackout(style), SkipInner), &segment.distance);
-    if (on_segment && (!node.node || segment.distance < node.distance))
-        return segment;
-    return node.node ? std::optional(node) : std::nullopt;
+    CVX_PathPick pick;
+    pick.object = &object;
+    pick.node = PickNode(path, {x, y}, ShownHandles | FlagIf(IsBlackout(style), SkipInnerNodes), reach, &pick.distance);
+    if (pick.node)
+        return pick;
+    const bool on_segment = path.FindNearestPoint(Point{x, y} * InternalUnitsFactor, &pick.segment.emplace(), reach,
+                                                  FlagIf(IsBlackout(style), SkipInner), &pick.distance);
+    return on_segment && pick.distance < reach ? std::optional(pick) : std::nullopt;
 }
 
 static CVX_VornObject& PathOf(CVX_VornObject& object)
@@ -95,23 +88,19 @@ static void CollectPaths(CVX_VornObject& object, ObjectLinks& out)
     }
 }
 
-std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page, double least_reach)
+std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page, double reach)
 {
     std::optional<CVX_PathPick> best;
     ObjectLinks paths;
     for (CVX_VornObject* selected : page.selection.Objects())
         CollectPaths(*selected, paths);
     for (CVX_VornObject* path : paths) {
-        if (!path->HitTest(x, y, least_reach, least_reach))
+        if (!path->HitTest(x, y, reach, reach))
             continue;
-        const std::optional<CVX_PathPick> pick = PickObjectPath(x, y, *path, least_reach);
+        const std::optional<CVX_PathPick> pick = PickObjectPath(x, y, *path, reach);
         if (pick && (!best || pick->distance < best->distance))
             best = pick;
     }
-    if (best && best->distance <= least_reach)
-        return best;
-    CVX_VornObject* under = FindOutlineAtPoint(x, y, page.Root(), std::max(2.0, least_reach));
-    const std::optional<CVX_PathPick> pick =
-        under ? PickObjectPath(x, y, PathOf(*under), least_reach) : std::optional<CVX_PathPick>();
-    return pick && (!best || pick->distance < best->distance) ? pick : best;
+    CVX_VornObject* under = best ? nullptr : FindOutlineAtPoint(x, y, page.Root(), reach);
+    return under ? PickObjectPath(x, y, PathOf(*under), reach) : best;
 }

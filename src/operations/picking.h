@@ -11,7 +11,11 @@ CVX_VornObject* FindObjectAtPoint(double x, double y, CVX_VornObject& object, st
 // The front most object whose outline passes within `reach` (in internal units), or which hides those below by its fill
 CVX_VornObject* FindOutlineAtPoint(double x, double y, CVX_VornObject& object, double reach);
 
-// A node, or else the nearest place on a segment, which may be far
+// Here too, `reach` is how far they may lie from the point.
+CVX_VornPathPoint* PickNode(const CVX_VornPathList& path, Point at, NodeFilters filters, double reach,
+                            double* distance = nullptr); // the nearest
+
+// A node, or else a place on a segment
 struct CVX_PathPick {
     CVX_VornObject* object = nullptr;
     CVX_VornPathPoint* node = nullptr;
@@ -19,11 +23,7 @@ struct CVX_PathPick {
     double distance = 0;
 };
 
-// `least_reach` widens the search, for a view from far away.
-CVX_VornPathPoint* PickNode(const CVX_VornPathList& path, Point at, NodeFilters filters, double least_reach,
-                            double* distance = nullptr);
-std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& object, double least_reach = 0);
+std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& object, double reach);
 
-// The nearest of the selected objects, unless only another one is within `least_reach`. A text on a path is picked by
-// that path.
-std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page, double least_reach = 0);
+// Of the nearest selected object, else of the front most one. A text on a path is picked by that path.
+std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page, double reach);

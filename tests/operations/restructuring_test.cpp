@@ -257,25 +257,26 @@ TEST_F(Restructuring, PickingPrefersTheFrontAndNearNodes)
     line.SetLocked(true);
     EXPECT_EQ(FindObjectAtPoint(2.5, 1.5, layer), &square);
 
-    EXPECT_NE(PickObjectPath(1 + 3.5 / K, 1, square)->node, nullptr);
-    EXPECT_TRUE(PickObjectPath(1 + 5 / K, 1 + 2 / K, square)->segment);
-    EXPECT_FALSE(PickObjectPath(2, 2, line));
+    EXPECT_NE(PickObjectPath(1 + 3.5 / K, 1, square, 4)->node, nullptr);
+    EXPECT_TRUE(PickObjectPath(1 + 5 / K, 1 + 2 / K, square, 4)->segment);
+    EXPECT_FALSE(PickObjectPath(1 + 5 / K, 1 + 2 / K, square, 1));
+    EXPECT_FALSE(PickObjectPath(2, 2, line, 4));
     CVX_VornObjectImage picture; // whose corners are no nodes
     picture.Path().AddRectangle({0, 0, K, K});
-    EXPECT_FALSE(PickObjectPath(0, 0, picture));
-    EXPECT_EQ(FindPathPick(3, 2, page)->object, &square);
+    EXPECT_FALSE(PickObjectPath(0, 0, picture, 4));
+    EXPECT_EQ(FindPathPick(3, 2, page, 4)->object, &square);
     auto& frame = Add(layer, MakeRectangle(0, 0, 9, 9)); // in front of it, and selected
     frame.SetFillType(FillType::None);
     page.selection.AddObject(&frame);
-    EXPECT_EQ(FindPathPick(3, 2, page)->object, &square);
+    EXPECT_EQ(FindPathPick(3, 2, page, 4)->object, &square);
     frame.SetFillType(FillType::Color);
-    EXPECT_EQ(FindPathPick(3, 2, page)->object, &frame) << "nobody sees what lies below";
+    EXPECT_FALSE(FindPathPick(3, 2, page, 4)) << "nobody sees what lies below";
     frame.SetVisible(false);
 
     auto& group = Add<CVX_VornObjectGroup>(root);
     auto& member = Add(group, MakeRectangle(5, 5, 1, 1));
     page.selection.AddObject(&group);
-    EXPECT_EQ(FindPathPick(5, 5, page)->object, &member);
+    EXPECT_EQ(FindPathPick(5, 5, page, 4)->object, &member);
 }
 
 TEST_F(Restructuring, ColorsAndStonesAreCounted)

@@ -143,6 +143,8 @@ public:
 
     // ---- For tools ----
 
+    double GetReach() const; // how far beside a thing the hand may point and still mean it, in internal units
+
     CVX_VornDragSession& GetDrag() { return drag_; }
     void BeginDrag(Point at, DragMode mode);
     void EndDrag();

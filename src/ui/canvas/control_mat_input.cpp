@@ -217,6 +217,12 @@ Pointer CVX_VornControlMatUI::GetPointer(POINT offset, UINT keys) const
     return {pixel, ScreenToDocument(ToPoint(pixel)), keys};
 }
 
+double CVX_VornControlMatUI::GetReach() const
+{
+    constexpr double of_mouse = 4, of_finger = 12; // pixels
+    return (IsTouched() ? of_finger : of_mouse) / view_.zoom;
+}
+
 Point CVX_VornControlMatUI::GetHotDocumentPos() const
 {
     return GetPointer(GetHotOffset(cursor_kind_), 0).at;

@@ -22,6 +22,7 @@ public:
     virtual void OnPinchEnd(POINT center) = 0;
 
     std::vector<POINT> GetPassedPixels() const; // since the last move of the mouse or finger, before the one now
+    bool IsTouched() const { return !fingers_.empty(); }
 
 protected:
     std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;

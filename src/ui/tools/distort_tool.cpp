@@ -79,7 +79,7 @@ public:
         hot_corner_ = FindCorner(pointer);
         if (hot_corner_)
             return BeginDistortDrag(pointer.at, static_cast<DragMode>(2 * *hot_corner_ + 2));
-        CVX_VornObject* object = FindPressedObject(*Page(), pointer.at, Unfilled::InsideToo);
+        CVX_VornObject* object = FindPressedObject(canvas_, pointer.at, Unfilled::InsideToo);
         if (object && Selection().Contains(object))
             return BeginDistortDrag(pointer.at, DragMode::WholeFrame);
 
@@ -191,7 +191,7 @@ private:
         const std::optional<int> corner = FindCorner(pointer);
         if (std::exchange(hot_corner_, corner) != corner)
             canvas_.RedrawOverlays();
-        hovered_.Set(corner ? nullptr : FindPressedObject(*Page(), pointer.at, Unfilled::InsideToo));
+        hovered_.Set(corner ? nullptr : FindPressedObject(canvas_, pointer.at, Unfilled::InsideToo));
         canvas_.SetCursorKind(hovered_.Get() ? CVX_VornCursorKind::Move : CVX_VornCursorKind::Select);
     }
 

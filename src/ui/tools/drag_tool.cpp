@@ -109,8 +109,9 @@ static CVX_VornObject* FindObjectNear(CVX_VornObject& object, Point at, double r
     return nullptr;
 }
 
-CVX_VornObject* FindPressedObject(CVX_VornPage& page, Point at, Unfilled unfilled)
+CVX_VornObject* FindPressedObject(const CVX_VornControlMatUI& canvas, Point at, Unfilled unfilled)
 {
+    CVX_VornPage& page = *canvas.GetWorkspace().GetCurrentPage();
     constexpr double WideReach = 5;
     const bool outline_only = unfilled == Unfilled::OutlineOnly;
     const Point internal = at * InternalUnitsFactor;
@@ -129,7 +130,7 @@ CVX_VornObject* FindPressedObject(CVX_VornPage& page, Point at, Unfilled unfille
         if (CVX_VornObject* found = FindObjectAtPoint(at.x, at.y, *layers[i], FlagIf(outline_only, OutlineIfUnfilled)))
             return found;
     }
-    if (const double reach = LeastReachPixels / CurrentZoom; !around && reach > WideReach)
+    if (const double reach = canvas.GetReach(); !around && reach > WideReach)
         return FindObjectNear(page.Root(), at, reach, FlagIf(outline_only, OutlineIfUnfilled));
     return around;
 }

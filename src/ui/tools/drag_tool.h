@@ -62,7 +62,7 @@ private:
 // What a press at the point means: a selected object that it is on, else the front one that it is on, else a selected
 // one in whose bounds it lies.
 enum class Unfilled { OutlineOnly, InsideToo };
-CVX_VornObject* FindPressedObject(CVX_VornPage& page, Point at, Unfilled unfilled);
+CVX_VornObject* FindPressedObject(const CVX_VornControlMatUI& canvas, Point at, Unfilled unfilled);
 
 // Where the mat looks different when the selected objects change, in internal units
 Bounds GetSelectionInk(const CVX_VornSelection& selection);
@@ -73,14 +73,6 @@ void MoveSelectionByKey(CVX_VornControlMatUI& canvas, POINT direction, TextId un
 // As the selection and an undo step; only where it lies is the page drawn anew. One without any paint gets a stroke, or
 // it would be cut though nobody sees it. None when the page refuses it.
 CVX_VornObject* AddDrawnObject(CVX_VornControlMatUI& canvas, ObjectPtr object);
-
-constexpr double LeastReachPixels = 4;
-
-// In internal units. From far away the reach of nodes and segments would be less than a hand can aim at.
-inline double GetLeastReach(const CVX_VornControlMatUI& canvas)
-{
-    return LeastReachPixels / canvas.GetZoom();
-}
 
 CVX_VornToolType GetTextToolFor(TextLayout layout);
 

@@ -158,15 +158,10 @@ private:
 
     Found FindAt(Point at, CVX_PathPick& pick) const
     {
-        const double least = GetLeastReach(canvas_);
-        pick = (PenPath() ? PickObjectPath(at.x, at.y, *PenPath(), least) : FindPathPick(at.x, at.y, *Page(), least))
+        const double reach = canvas_.GetReach();
+        pick = (PenPath() ? PickObjectPath(at.x, at.y, *PenPath(), reach) : FindPathPick(at.x, at.y, *Page(), reach))
                    .value_or(CVX_PathPick());
-        const bool is_close_up = canvas_.GetZoom() > 1;
-        if (pick.node)
-            return pick.distance < std::max(is_close_up ? GetPreferences().node_tolerance : 4, least) ? Found::Node
-                                                                                                      : Found::Nothing;
-        const double reach = std::max(is_close_up ? GetPreferences().control_tolerance : 2, least);
-        return pick.segment && pick.distance < reach ? Found::Segment : Found::Nothing;
+        return pick.node ? Found::Node : pick.segment ? Found::Segment : Found::Nothing;
     }
 
     void Hover(Point at)
@@ -263,9 +258,10 @@ private:
     void FinishNodeRubberBand()
     {
         const Bounds area = band_.GetArea();
+        const Point at = Drag().current;
         Selection().Clear();
-        if (area.Width() < 0.01 && area.Height() < 0.01) {
-            Selection().SelectOnly(Page()->HitTest(Drag().current.x, Drag().current.y, 3, 3));
+        if (IsStillClick(canvas_, at)) {
+            Selection().SelectOnly(Page()->HitTest(at.x, at.y, canvas_.GetReach(), canvas_.GetReach()));
         } else if (Page()->SelectObjectsInRect(area.left, area.top, area.Width(), area.Height()) > 0) {
             Selection().SelectNodesInRect(area.left, area.top, area.Width(), area.Height());
         }

@@ -336,21 +336,18 @@ private:
         return node + Point{std::cos(angle), std::sin(angle)} * Length(way);
     }
 
-    double GetReach() const { return std::max(GetPreferences().node_tolerance, GetLeastReach(canvas_)); }
-
     PenHit FindOnPenPath(CVX_VornSubpath& contour, Point at) const
     {
-        const double reach = GetReach();
+        const double reach = canvas_.GetReach();
         CVX_VornPathPoint* first = contour.FirstPoint();
         if (first != contour.activeNode && Distance(first->Position(), at * K) < reach)
             return {Target::FirstNode, PenPath(), first};
 
         CVX_VornPathList& path = PenPath()->Path();
         const bool outer_only = IsBlackedOut(*PenPath());
-        double distance = 0;
         CVX_VornPathPoint* node =
-            PickNode(path, at, NoControlPoints | SkipLastNodes | FlagIf(outer_only, SkipInnerNodes), reach, &distance);
-        if (node && distance < reach && node->subpath == &contour)
+            PickNode(path, at, NoControlPoints | SkipLastNodes | FlagIf(outer_only, SkipInnerNodes), reach);
+        if (node && node->subpath == &contour)
             return {node == contour.activeNode ? Target::LastNode : Target::OtherNode, PenPath(), node};
         if (PathSegment segment; contour.HitTest(at * K, 1, &segment, reach, SkipLast))
             return {Target::Segment, PenPath(), nullptr, segment};
@@ -396,9 +393,8 @@ private:
 
     void TrackHandleDrag(Point at)
     {
-        constexpr double LongestClick = 0.02;
         CVX_VornSubpath* contour = GetContour();
-        if (!contour || (!Drag().started && AreNear(at, Drag().start, LongestClick)))
+        if (!contour || IsStillClick(canvas_, at))
             return;
         if (!std::exchange(Drag().started, true))
             contour->PenBeginSegment(at * K, false);
@@ -411,8 +407,8 @@ private:
 
     PenHit FindOnPage(Point at) const
     {
-        const double reach = GetReach(), around = std::max(4.0, reach);
-        CVX_VornObject* object = FindOutlineAtPoint(at.x, at.y, Page()->Root(), around);
+        const double reach = canvas_.GetReach();
+        CVX_VornObject* object = FindOutlineAtPoint(at.x, at.y, Page()->Root(), reach);
         if (const auto* group = dynamic_cast<CVX_VornObjectGroupPath*>(object))
             object = group->GetSourceChild();
         if (!object || object->IsLocked() || object->IsContainer() || !object->HasEditableNodes())

@@ -89,7 +89,7 @@ public:
                 BeginTransformDrag(pointer.at, *grip);
             return;
         }
-        CVX_VornObject* object = FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly);
+        CVX_VornObject* object = FindPressedObject(canvas_, pointer.at, Unfilled::OutlineOnly);
         if (!object || !Selection().Contains(object)) {
             const bool had_any = !Selection().IsEmpty();
             if (!object || !(pointer.keys & MK_SHIFT))
@@ -128,7 +128,7 @@ public:
     bool OnDoubleClick(const Pointer& pointer) override
     {
         const auto* text =
-            dynamic_cast<CVX_VornObjectGroupText*>(FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly));
+            dynamic_cast<CVX_VornObjectGroupText*>(FindPressedObject(canvas_, pointer.at, Unfilled::OutlineOnly));
         const auto* on_path = Selection().IsAllPathTextGroups() ? Selection().GetSingleText() : nullptr;
         if (!text && on_path && on_path->HitTest(pointer.at.x, pointer.at.y, 0, 0))
             text = on_path;
@@ -140,7 +140,7 @@ public:
 
     void OnSecondaryTap(const Pointer& pointer) override // the menu is about what lies there
     {
-        CVX_VornObject* object = FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly);
+        CVX_VornObject* object = FindPressedObject(canvas_, pointer.at, Unfilled::OutlineOnly);
         if (!object || Selection().Contains(object))
             return;
         Selection().SelectOnly(object);
@@ -149,7 +149,7 @@ public:
 
     void OnTap(const Pointer& pointer) override
     {
-        CVX_VornObject* object = FindPressedObject(*Page(), pointer.at, Unfilled::InsideToo);
+        CVX_VornObject* object = FindPressedObject(canvas_, pointer.at, Unfilled::InsideToo);
         if (!object || !(pointer.keys & MK_SHIFT))
             Selection().Clear();
         Selection().AddObject(object, true);
@@ -225,7 +225,7 @@ private:
             hovered_.Set(nullptr);
             return canvas_.SetCursorKind(grip->cursor.value_or(Cursor::Select));
         }
-        hovered_.Set(FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly));
+        hovered_.Set(FindPressedObject(canvas_, pointer.at, Unfilled::OutlineOnly));
         canvas_.SetCursorKind(hovered_.Get() ? Cursor::Move : Cursor::Select);
     }
 

@@ -363,7 +363,7 @@ public:
     using CVX_VornToolUI_Text::CVX_VornToolUI_Text;
 
 private:
-    CVX_VornObject* FindObject(Point at) const override { return Pick(at, 3); }
+    CVX_VornObject* FindObject(Point at) const override { return Pick(at, canvas_.GetReach()); }
 
     void BeginNewText(Point at) override
     {

@@ -337,6 +337,9 @@ TEST_F(Pen, ItsLineCanBeSelectedFromFarAway)
     EXPECT_EQ(canvas.CountSelected(), 0);
     ClickAt({2, 1 + 3 / K / 0.36});
     EXPECT_EQ(canvas.CountSelected(), 1);
+    Use(Tool::TextPath);
+    ClickAt({2, 1 + 3 / K / 0.36});
+    EXPECT_NE(Drawn().GetType(), CVX_VornObjectType::Shape) << "a text runs along it";
 }
 
 TEST_F(Pen, CtrlLendsTheNodeTool)
@@ -443,34 +446,26 @@ TEST_F(NodeTool, HandlesAreShownForAsManyNodesAsCanBeToldApart)
     EXPECT_GT(count_handles(), 100);
 }
 
-TEST_F(NodeTool, ReachesLessFarWhenZoomedIn)
-{
-    Hover({3 + 3 / K, 1});
-    EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::OverNode);
-    Hover({3 + 1 / K, 2});
-    EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::OverSegment);
-    Zoom(2);
-    Hover({3 + 3 / K, 1});
-    EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::Nodes);
-}
-
-TEST_F(NodeTool, ReachesAFewPixelsFromFarAway)
+TEST_F(NodeTool, ReachesAsManyPixelsAtEveryZoom)
 {
     using enum CVX_VornCursorKind;
-    for (const double zoom : {0.36, 0.15}) {
-        Zoom(zoom);
+    for (const double zoom : {0.15, 0.36, 1.0, 4.0, 20.0}) {
+        window.SetZoom(zoom, 3, 1);
         const double pixel = 1 / K / zoom;
         for (const auto& [tool, on_node, on_segment, off] :
              {std::tuple{Tool::ArrowNode, OverNode, OverSegment, Nodes}, {Tool::Draw, PenRemove, PenAdd, PenStart}}) {
             Use(tool);
             Hover({3 + 3 * pixel, 1});
             EXPECT_EQ(canvas.GetCursorKind(), on_node) << zoom;
-            Hover({3 + 3 * pixel, 2});
+            Hover({3 + 3 * pixel, 1 + 8 * pixel});
             EXPECT_EQ(canvas.GetCursorKind(), on_segment) << zoom;
-            Hover({3 + 8 * pixel, 2});
+            Hover({3 + 8 * pixel, 1});
             EXPECT_EQ(canvas.GetCursorKind(), off) << zoom;
         }
     }
+    Use(Tool::ArrowNode);
+    Tap(Mat(), At({3, 1}).x + 10, At({3, 1}).y);
+    EXPECT_EQ(Selection().nodes.Nodes().size(), 1u) << "a finger aims less well";
 }
 
 TEST_F(NodeTool, DeletesNodesAndWhatIsLeftWithoutAny)

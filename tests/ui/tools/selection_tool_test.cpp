@@ -36,11 +36,16 @@ TEST_F(SelectionTool, SelectsByClickAndRubberBand)
 
 TEST_F(SelectionTool, AHandThatSlipsInAClickMovesNothing)
 {
+    CVX_VornObject& front = AddRectangle(2.5, 2.25, 1, 0.5);
     for (const CVX_VornToolType tool : {CVX_VornToolType::Arrow, CVX_VornToolType::ArrowNode}) {
         window.SetTool(tool);
         const size_t steps = Steps();
+        Select({});
         DragPixels(At({2, 2.5}), At({2, 2.5}, {1, 2}));
         EXPECT_EQ(Selection().Objects(), ObjectLinks{&box});
+        Select({});
+        DragPixels(At({3, 2.5}), At({3, 2.5}, {1, 2}));
+        EXPECT_EQ(Selection().Objects(), ObjectLinks{&front}) << "and chooses nothing else";
         EXPECT_EQ(Steps(), steps);
     }
 }
