@@ -37,6 +37,15 @@ void CVX_VornDefaultStyle::ApplyStroke(CVX_VornObject& object) const
         object.SetCutDrawType(CutDrawType::Draw);
 }
 
+void CVX_VornDefaultStyle::PutPenAway()
+{
+    if (std::exchange(cutdraw_type, CutDrawType::Cut) != CutDrawType::Draw || stroke_type != StrokeType::Pen)
+        return;
+    stroke_type = StrokeType::Color;
+    if (pen)
+        stroke_color = pen->color;
+}
+
 CVX_VornDefaultStyle& GetDefaultStyle()
 {
     static CVX_VornDefaultStyle style;

@@ -12,6 +12,7 @@ struct CVX_VornDefaultStyle {
 
     void ApplyFill(CVX_VornObject& object) const;
     void ApplyStroke(CVX_VornObject& object) const;
+    void PutPenAway(); // what comes next is cut, and looks the same
 
     CutDrawType cutdraw_type = CutDrawType::Cut; // "Draw" goes with the pen's stroke, nothing else with any
 

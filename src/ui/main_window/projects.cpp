@@ -2,6 +2,7 @@
 #include "cutting/catalogue/cutter.h"
 #include "cutting/catalogue/cutter_brand.h"
 #include "document/objects/object_tree.h"
+#include "document/style/default_style.h"
 #include "formats/native/vtel_versions.h"
 #include "foundation/app_folders.h"
 #include "foundation/file_types.h"
@@ -69,8 +70,10 @@ void MainWindow::OnProjectChanged(View view)
 CVX_VornProject& MainWindow::AddProject(std::unique_ptr<CVX_VornProject> project)
 {
     LeaveProject();
-    if (project->Pages().empty())
+    if (project->Pages().empty()) { // it is new
         project->AddPage(std::make_unique<CVX_VornPage>(*project));
+        GetDefaultStyle().PutPenAway();
+    }
     if (!project->GetCurrentPage())
         project->SetCurrentPage(project->Pages().front().get());
     CVX_VornProject& added = *GetDataList().AddProject(std::move(project));

@@ -59,10 +59,6 @@ void TakeStrokeFromObject(const CVX_VornObject& source, EditScope& edit)
     } else if (type == StrokeType::Pen && pen) {
         selection.SetPen(pen);
         style.SetPen(pen);
-        style.cutdraw_type = CutDrawType::Cut;
-        source.GetCutDrawType(style.cutdraw_type);
-        if (style.cutdraw_type == CutDrawType::Draw)
-            selection.SetCutDrawType(CutDrawType::Draw);
     }
     style.stroke_type = type;
 }

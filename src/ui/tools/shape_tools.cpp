@@ -116,6 +116,7 @@ private:
         ObjectPtr shape = std::move(shape_);
         if (!IsLongEnough() || !Rebuild(*shape, Stage::Final))
             return;
+        GetDefaultStyle().PutPenAway(); // a card around a drawn name is cut
         ApplyStyle(*shape);
         shape->SetKeepAspectRatio(GetPreferences().keep_proportions_by_default);
         Add(std::move(shape));

@@ -149,6 +149,31 @@ TEST_F(DrawingTools, PencilAndBrushFollowTheHand)
     EXPECT_EQ(Layers().at(2)->CountSubpaths(true), 2) << "an outline and its hole";
 }
 
+TEST_F(DrawingTools, ShapesAreCutAndLinesByHandStayForThePen)
+{
+    const auto draw = [&](Tool tool) {
+        Use(tool);
+        DragAlong({1, 1}, {4, 3});
+        const CVX_VornObject& drawn = *Layers().back();
+        return std::tuple(ValueOf(drawn, &CVX_VornObject::GetCutDrawType),
+                          ValueOf(drawn, &CVX_VornObject::GetStrokeType),
+                          ValueOf(drawn, &CVX_VornObject::GetStrokeColor).ToColorRef());
+    };
+    CVX_VornObject& name = AddRectangle(5, 5, 1, 1);
+    name.SetStrokeColor(CVX_VornColor::FromColorRef(0xFF0000));
+    name.SetStrokeType(StrokeType::Pen);
+    name.SetCutDrawType(CutDrawType::Draw);
+    const uint32_t color = ValueOf(name, &CVX_VornObject::GetStrokeColor).ToColorRef();
+    for (const Tool shape : {Tool::ShapeRect, Tool::ShapeSpiral}) {
+        Select({&name});
+        EXPECT_EQ(draw(Tool::DrawFreehand), std::tuple(CutDrawType::Draw, StrokeType::Pen, color));
+        EXPECT_EQ(draw(shape), std::tuple(CutDrawType::Cut, StrokeType::Color, color));
+    }
+    Select({&name});
+    NewProject();
+    EXPECT_EQ(draw(Tool::DrawFreehand), std::tuple(CutDrawType::Cut, StrokeType::Color, color));
+}
+
 TEST_F(DrawingTools, WhatIsBeingDrawnIsSeenOverABlackShape)
 {
     AddRectangle(1, 1, 4, 4).SetFillColor(CVX_VornColor::FromColorRef(0));

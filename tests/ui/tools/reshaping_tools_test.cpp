@@ -211,7 +211,7 @@ TEST_F(Reshaping, TheEyedropperGivesTheSelectionALook)
     First().SetStrokeType(StrokeType::Pen);
     First().SetCutDrawType(CutDrawType::Draw);
     ClickAt({3, 3});
-    EXPECT_EQ(ValueOf(target, &CVX_VornObject::GetCutDrawType), CutDrawType::Draw) << "as it looks";
+    EXPECT_EQ(ValueOf(target, &CVX_VornObject::GetCutDrawType), CutDrawType::Cut) << "that isn't a look";
     First().SetStrokeType(StrokeType::Color);
 
     CVX_VornObject& member = AddRectangle(7, 2, 1, 1);
