@@ -126,6 +126,15 @@ TEST_F(DesignDialogTest, RepeatedApplyDoesNotAddUp)
         Push(IDOK);
     });
     ExpectInches(Selection().GetBounds(), {2, 2, 6, 6});
+    InDialog(command::Move, [&] {
+        EXPECT_EQ(TextOf(1172) + TextOf(1173), L"0.000 in0.000 in");
+        Pick(1174, 0);
+        EXPECT_EQ(TextOf(1172), L"2.000 in");
+        Enter(1172, L"1");
+        Pick(1174, 1); // whoever sees late that the position is absolute
+        Push(IDOK);
+    });
+    ExpectInches(Selection().GetBounds(), {3, 2, 7, 6});
 
     const CVX_VornObject& bar = AddRectangle(1, 2, 4, 2);
     InDialog(command::Rotate, [&] {

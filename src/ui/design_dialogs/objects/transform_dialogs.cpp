@@ -87,14 +87,24 @@ private:
     void BindControls() override
     {
         const Bounds bounds = Selection().GetBounds();
-        typed_ = start_ = {bounds.left / K, bounds.top / K};
-        Choice(Mode, mode_, {text::AbsolutePosition, text::RelativePosition});
+        start_ = {bounds.left / K, bounds.top / K};
+        typed_ = GetRest();
+        Choice(Mode, mode_, {text::AbsolutePosition, text::RelativePosition}, [this] {
+            const Point before = start_ - GetRest(); // in the other mode
+            if (typed_.x == before.x)
+                typed_.x = GetRest().x;
+            if (typed_.y == before.y)
+                typed_.y = GetRest().y;
+            ShowSetting(X);
+            ShowSetting(Y);
+        });
         for (ValueBox* box : {&Length(X, typed_.x), &Length(Y, typed_.y)})
             box->Arrows({-1000, 1000, 0.25}, {-1000, 1000, 1}, {-1000, 1000, 0.5});
         Item(X).Focus();
         Button(Try, [this] { UpdatePreview(); });
     }
 
+    Point GetRest() const { return mode_ == Relative ? Point() : start_; } // what moves nothing
     Point GetTarget() const { return mode_ == Relative ? start_ + typed_ : typed_; }
     bool ChangesAnything() const override { return GetTarget() != start_; }
     void Transform() override { Selection().MoveTo(GetTarget().x, GetTarget().y); }
