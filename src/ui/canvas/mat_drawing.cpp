@@ -133,7 +133,10 @@ public:
             return;
         const double major = preferences.user_grid_hdistance * view_.PixelsPerUnit();
         const int parts = std::max(preferences.user_grid_hsubdivisions, 1);
+        constexpr double closest = 8; // pixels: lines that are closer hide the design
         for (const Axis& axis : axes_) {
+            if (major / parts < closest)
+                break;
             const double last = Axis::CountStepsBelow(axis.Of(size_), major / parts);
             axis.ForEachStep(axis.Low(area_), major / parts, 1, last, [&](int i, double place) {
                 if (i % parts != 0)
@@ -143,7 +146,9 @@ public:
         Stroke(Style.minor_grid);
         for (const Axis& axis : axes_) {
             const double last = std::floor((axis.High(area_) - axis.Low(area_)) / major);
-            axis.ForEachStep(axis.Low(area_), major, 1, last, [&](int, double place) { AddLineOverArea(axis, place); });
+            if (major >= closest)
+                axis.ForEachStep(axis.Low(area_), major, 1, last,
+                                 [&](int, double place) { AddLineOverArea(axis, place); });
             AddLineOverArea(axis, axis.Low(area_));
             AddLineOverArea(axis, axis.High(area_));
         }

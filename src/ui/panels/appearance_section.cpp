@@ -158,14 +158,14 @@ private:
         ShowCapAndJoin(style.stroke_cap, style.stroke_join);
     }
 
-    // What is drawn next looks like what was selected last, but for pictures and what has no paint: nobody sees their
-    // colors.
+    // What is drawn next looks like what was selected last, or the first of that. But nobody sees the colors of a
+    // picture, or of what has no paint.
     CVX_VornDefaultStyle& GetStyleToMatch(const CVX_VornSelection& selection)
     {
-        const auto shows_none = [](const CVX_VornObject* object) {
-            return IsPicture(*object) || (!object->HasFill() && !object->HasStroke());
-        };
-        return std::ranges::all_of(selection.Objects(), shows_none) ? unseen_style_ : GetDefaultStyle();
+        const CVX_VornObject* first = selection.Objects().front();
+        while (!GetMembers(*first).empty())
+            first = GetMembers(*first).front().get();
+        return IsPicture(*first) || (!first->HasFill() && !first->HasStroke()) ? unseen_style_ : GetDefaultStyle();
     }
 
     void ShowSelectionFill(const CVX_VornSelection& selection)

@@ -154,6 +154,9 @@ private:
     bool OnCommand(ItemId id, Notice notice) override
     {
         CVX_VornPage* page = workspace_.GetCurrentPage();
+        const bool is_custom = mat_size_.GetCurSel() == mat_size_.GetCount() - 1;
+        if (id == item::MatSize && notice == Notice{CBN_SELENDOK} && is_custom)
+            mat_size_.SetCurSel(-1); // or "Custom Size..." would be no new choice
         if (!page || (notice != Notice::Chosen && notice != Notice::Clicked))
             return false;
         CVX_VornPreferences& preferences = GetPreferences();

@@ -36,6 +36,15 @@ TEST_F(Canvas, ShowsTheMatAsTheProjectAndThePreferencesHaveIt)
         canvas.Redraw(RedrawFlag::Mat);
         EXPECT_EQ(ColorAt(At({1, 1.5})), White) << distance;
     }
+    GetPreferences().user_grid_hdistance = 0.5;
+    canvas.Redraw(RedrawFlag::Mat);
+    EXPECT_EQ(ColorAt(At({1, 1.8})), 0u);
+    EXPECT_EQ(ColorAt(At({1 + 1 / 12.0, 1.8})), Board);
+    GetPreferences().user_grid_hsubdivisions = 12;
+    canvas.Redraw(RedrawFlag::Mat);
+    EXPECT_EQ(ColorAt(At({1, 1.8})), 0u);
+    EXPECT_EQ(ColorAt(At({1 + 1 / 12.0, 1.8})), White) << "lines so close would hide the design";
+    GetPreferences().user_grid_hdistance = 0;
     GetPreferences().show_page_color = true;
     Page().SetColor(CVX_VornColor::FromColorRef(0x123456));
     canvas.Redraw(RedrawFlag::Mat);

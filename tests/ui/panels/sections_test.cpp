@@ -188,6 +188,11 @@ TEST_F(Sections, AppearanceEditsObjectsAndTheDefaultStyle)
     Select({window.AddObject(std::move(clipped))});
     EXPECT_EQ(style.fill_type, FillType::Gradient) << "nobody sees a picture's";
     EXPECT_EQ(style.stroke_width, 2.5);
+    Layer(0).SetFillType(FillType::Color);
+    Layer(0).SetFillColor(CVX_VornColor::FromColorRef(RGB(9, 8, 7)));
+    Select({&Layer(0)});
+    Command(command::SelectAll);
+    EXPECT_EQ(style.fill_color.ToColorRef(), RGB(9, 8, 7)) << "nor in front of others";
     Command(command::Undo);
     Select({});
     Enter(1914, L"7");
@@ -494,6 +499,18 @@ TEST_F(Sections, DocumentChangesMatAndView)
     EXPECT_EQ(Project().mat_wu, 6000);
     EXPECT_EQ(Row(1089), 7);
     GetPreferences().mat_sizes.clear();
+    window.SetMatSize(5000, 6000);
+    EXPECT_EQ(Row(1089), 7);
+    std::wstring opened;
+    SetFocus(Item(1089));
+    Press(VK_DOWN, MOD_ALT);
+    WhenIdle([&] {
+        opened = GetWindowTextW(GetActiveWindow());
+        ClickItem(GetActiveWindow(), IDCANCEL);
+    });
+    Press(VK_RETURN); // on "Custom Size...", which is chosen already
+    EXPECT_EQ(opened, L"Custom Mat Size");
+    EXPECT_EQ(Row(1089), 7);
 
     Pick(1090, 0);
     EXPECT_EQ(Project().mat_orientation, MatOrientation::Horizontal);
