@@ -187,6 +187,7 @@ public:
     void ApplyCommandLanguage(int row);
     void FillStepSizeList(TextList& list) const;
     int GetStepSizeRow() const;
+    int GetUsualStepSizeRow(int language_row) const;
     void ApplyStepSize(int row);
     std::vector<int32_t> GetCutLineTypes() const; // that objects can have on this machine
 

@@ -139,11 +139,22 @@ void CVX_VornCutterSettings::FillStepSizeList(TextList& list) const
     }
 }
 
+static int FindStepSizeRow(int32_t steps)
+{
+    const auto* found = std::ranges::find(step_sizes, steps, [](const auto& size) { return size.steps_per_inch; });
+    return found == std::end(step_sizes) ? 0 : static_cast<int>(found - step_sizes);
+}
+
 int CVX_VornCutterSettings::GetStepSizeRow() const
 {
-    const auto* found =
-        std::ranges::find(step_sizes, steps_per_inch, [](const auto& size) { return size.steps_per_inch; });
-    return found == std::end(step_sizes) ? 0 : static_cast<int>(found - step_sizes);
+    return FindStepSizeRow(steps_per_inch);
+}
+
+// HPGL has the same steps on every machine.
+int CVX_VornCutterSettings::GetUsualStepSizeRow(int language_row) const
+{
+    const bool is_hpgl = language_row == 1;
+    return FindStepSizeRow(is_hpgl ? 1016 : model.reset->steps_per_inch.general);
 }
 
 void CVX_VornCutterSettings::ApplyStepSize(int row)

@@ -296,12 +296,18 @@ private:
             const double x = ReadSteps(resolution_x_, unit_), y = ReadSteps(resolution_y_, unit_);
             unit_ = static_cast<LengthUnit>(std::max(units_.GetCurSel(), 0));
             ShowResolution(x, y);
+        } else if (id == Language && notice == Notice::Chosen) {
+            const int row = language_.GetCurSel();
+            step_size_.SetCurSel(row == settings_.GetCommandLanguageRow() ? settings_.GetStepSizeRow()
+                                                                          : settings_.GetUsualStepSizeRow(row));
         } else if (id == SetDefaults) {
             settings_.ResetToDefaults(Settings::ResetByUser);
             if (CVX_VornRegMarks* marks = settings_.GetRegMarks())
                 marks->ResetDefaults();
             unit_ = LengthUnit::Inch;
             DataToControls();
+            if (Has(Feature::StepSizeList)) // the language stays
+                step_size_.SetCurSel(settings_.GetUsualStepSizeRow(language_.GetCurSel()));
         } else if (id == IDCANCEL) {
             static_cast<CutterValues&>(settings_) = before_;
             return CVX_Dialog::OnCommand(id, notice);

@@ -605,6 +605,22 @@ TEST_F(CutterSettings, CancelPutsBackWhatSetDefaultsHasTaken)
     }
 }
 
+TEST_F(CutterSettings, ALanguageBringsItsStepSizeUntilTheUserChoosesAnother)
+{
+    constexpr int language = 1786, step_size = 1807, set_defaults = 1768, gpgl = 0, hpgl = 1;
+    UseCutter(Brand::Graphtec);
+    const auto steps_after = [&](std::function<void()> action) {
+        Open(action);
+        EXPECT_EQ(Settings().steps_per_inch_x, Settings().steps_per_inch);
+        return Settings().steps_per_inch;
+    };
+    EXPECT_EQ(steps_after([&] { Pick(language, hpgl); }), 1016);
+    EXPECT_EQ(steps_after([&] { ClickItem(shown, set_defaults); }), 1016);
+    EXPECT_EQ(steps_after([&] { Pick(step_size, 1); }), 508);
+    EXPECT_EQ(steps_after([&] { Pick(language, gpgl), Pick(language, hpgl); }), 508);
+    EXPECT_EQ(steps_after([&] { Pick(language, gpgl); }), 254);
+}
+
 TEST_F(CutterSettings, ValuesAreConvertedCheckedAndSaved)
 {
     UseCutter(Brand::KnkForce);
