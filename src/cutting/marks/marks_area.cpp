@@ -50,28 +50,39 @@ Bounds GetPaperArea(const CVX_VornProject& project, bool printable)
             height - margins.left};
 }
 
-std::optional<Bounds> FindBase(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter,
-                               const CVX_VornProject& project, const CVX_VornPage& page)
+// All that is printed, since a mark on a photograph isn't found. Where marks around that have no room, as around one
+// picture that fills the sheet, only what is cut, if that helps.
+std::optional<Bounds> FindDesign(const CVX_VornProject& project, const CVX_VornPage& page, const Bounds& distances)
 {
+    ObjectLinks objects, printed;
+    page.Root().CollectCuttable(objects);
+    Bounds cut, all, mat;
+    if (!GetObjectsBounds(objects, cut))
+        return std::nullopt;
+    page.Root().CollectPrintable(printed);
+    project.GetDisplayedMatSize(mat.right, mat.bottom);
+    std::ranges::copy_if(printed, std::back_inserter(objects), [&](const CVX_VornObject* object) {
+        return object->GetBounds().Overlaps(Scaled(mat, InternalUnitsFactor));
+    });
+    GetObjectsBounds(objects, all);
+    const auto has_room = [&, room = GetRoomForMarks(project)](const Bounds& design) {
+        return room.Contains(Grown(design, distances));
+    };
+    return has_room(all) || !has_room(cut) ? all : cut;
+}
+
+std::optional<Bounds> FindBase(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter,
+                               const CVX_VornProject& project, const CVX_VornPage& page, const Bounds& distances)
+{
+    if (marks.offset_type == RegMarksPlace::Design)
+        return FindDesign(project, page, distances);
     Bounds base;
     if (marks.offset_type == RegMarksPlace::Mat) {
         project.GetDisplayedMatSize(base.right, base.bottom);
-    } else if (marks.offset_type == RegMarksPlace::Paper) {
+    } else {
         const bool whole = IsSumma(marks.family) || marks.family == Family::Pazzles ||
                            (marks.family == Family::Silhouette && WantsSquareMark(cutter));
         base = GetPaperArea(project, !whole);
-    } else {
-        ObjectLinks objects, printed;
-        page.Root().CollectCuttable(objects);
-        if (!objects.empty())
-            page.Root().CollectPrintable(printed); // a mark on a photograph isn't found
-        Bounds mat;
-        project.GetDisplayedMatSize(mat.right, mat.bottom);
-        std::ranges::copy_if(printed, std::back_inserter(objects), [&](const CVX_VornObject* object) {
-            return object->GetBounds().Overlaps(Scaled(mat, InternalUnitsFactor));
-        });
-        if (!GetObjectsBounds(objects, base))
-            return std::nullopt;
     }
     return base;
 }
@@ -105,8 +116,8 @@ std::optional<MarkArea> FindMarkArea(const CVX_VornRegMarks& marks, const CVX_Vo
                                      const CVX_VornProject& project, const CVX_VornPage& page)
 {
     const Bounds distances = GetDistances(marks, project, page);
-    const std::optional<Bounds> base =
-        marks.printed_area ? Grown(*marks.printed_area, Scaled(distances, -1)) : FindBase(marks, cutter, project, page);
+    const std::optional<Bounds> base = marks.printed_area ? Grown(*marks.printed_area, Scaled(distances, -1))
+                                                          : FindBase(marks, cutter, project, page, distances);
     if (!base)
         return std::nullopt;
     Bounds area = Grown(*base, distances);

@@ -187,7 +187,17 @@ TEST_F(Marks, StandAroundAllThatIsPrinted)
     cutter->GetSettings().cut_selection_only = true;
     EXPECT_TRUE(LayOut(marks));
     ExpectNear(marks.area, {0.75, 1.75, 8.25, 9.25});
-    design.SetVisible(false);
+
+    // A sheet of stickers that is one picture
+    CVX_VornObject& picture = Add(page.Root(), MakeRectangle(0, 0, 24, 12));
+    picture.SetCutDrawType(CutDrawType::PrintCutPrint);
+    LayOut(marks);
+    ExpectNear(marks.area, {2.75, 3.75, 8.25, 7.25});
+    Add(page.Root(), MakeRectangle(0, 0, 1, 1)); // has no room for marks either
+    LayOut(marks);
+    ExpectNear(marks.area, {-0.25, -0.25, 24.25, 12.25});
+
+    page.Root().RemoveAllChildren();
     EXPECT_FALSE(LayOut(marks));
 }
 
