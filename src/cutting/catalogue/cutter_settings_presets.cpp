@@ -146,6 +146,7 @@ void CVX_VornCutterSettings::SetCustomMaterialPresetValues()
     for (int32_t holder : {0, 1}) {
         CVX_VornCutMaterialPresetManager& manager = GetMaterialPresets(holder);
         set(manager.custom_cut, values.cut_speed, values.cut_pressure, blade ? *blade : blade_presets_.custom_cut);
+        manager.custom_cut.blade_depth = model.more.blade_depth;
         set(manager.custom_draw, values.pen_speed, values.pen_pressure, blade_presets_.GetDefaultDrawOrCustom());
     }
 }

@@ -138,6 +138,7 @@ TEST_F(Cutters, BeginWithTheUsualBlade)
         CVX_VornCutterSettings& settings = cutter->GetSettings();
         EXPECT_EQ(settings.GetCutTool(0)->GetBladePreset(), settings.GetBladePresets(0).GetDefaultCut())
             << ToUtf8(brand.key);
+        EXPECT_EQ(settings.GetCutTool(0)->blade_depth, brand.id == Brand::SilhouetteCameo4 ? 4 : 1);
     }
 }
 
