@@ -126,7 +126,8 @@ bool CVX_VornDeviceEmalto::SendCheckedFrame(std::string_view text)
     if (ShouldStop())
         return false;
     const DeviceError error = SendFrame(text);
-    return !ShouldStop() && (error == DeviceError::None || Fail(error));
+    const bool is_last_sheet = error == DeviceError::NoPaper; // it has left the tray
+    return !ShouldStop() && (error == DeviceError::None || is_last_sheet || Fail(error));
 }
 
 DeviceError CVX_VornDeviceEmalto::ReadAcknowledgements(uint32_t pause)

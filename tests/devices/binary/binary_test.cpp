@@ -119,6 +119,9 @@ TEST_F(Emalto, WhatTheMachineReportsEndsTheJob)
         EXPECT_EQ(machine.writes.size(), test.frame);
         EXPECT_FALSE(machine.is_open);
     }
+    status_of = [](size_t number) { return number > start_frames ? 0x20 : 0; }; // the tray is empty since it was fed
+    EXPECT_TRUE(CutAgain());
+    EXPECT_EQ(machine.writes.size(), 13u);
     model().paper_mode = Model::PaperMode::Roll; // has no tray to check
     status_of = [](size_t number) { return number == 3 ? 0x20 : 0; };
     EXPECT_TRUE(CutAgain());
