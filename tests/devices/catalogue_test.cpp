@@ -70,6 +70,28 @@ TEST(Catalogue, EveryBladeBeginsAtTheOriginPoint)
     });
 }
 
+TEST(Catalogue, EveryModelCutsEachMaterialWithItsOwnValues)
+{
+    ForEachModel([](CutterRig& rig) {
+        rig.settings().software_speed = true;
+        rig.job_options.by_material = true;
+        rig.AddCircle({1, 1}, 0.5);
+        CVX_VornObject& other = rig.AddCircle({3, 1}, 0.5);
+        const auto cut_with = [&](int32_t level) {
+            CVX_VornCutMaterialPreset& preset = *rig.cutter.GetMaterialPresetAt(0);
+            preset.speed = preset.pressure = level;
+            other.SetCutMaterialPreset(&preset);
+            rig.machine.Forget();
+            rig.machine.replies = UsualReplies(rig.cutter.brand.id);
+            EXPECT_TRUE(rig.Cut());
+            return rig.machine.bytes;
+        };
+        if (cut_with(2) == cut_with(3)) {
+            EXPECT_GT(rig.jobs.jobs.size(), 1u); // else they share a job
+        }
+    });
+}
+
 TEST(Catalogue, EveryModelPerforatesWithDots)
 {
     ForEachModel([](CutterRig& rig) {

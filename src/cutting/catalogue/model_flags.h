@@ -129,6 +129,6 @@ enum class ModelOption : uint32_t {
     CompensatesBlade = 0x1, // the machine allows for offset and overcut itself
     EndExtensions = 0x2,    // but for the overcut, by which every path is cut longer at both ends
     KeepAlive = 0x4,        // during print and cut
-    MergeCutObjects = 0x8,
-    UpSpeedFollows = 0x10, // built-in materials move as fast with the tool up as they cut
+    MergeCutObjects = 0x8,  // materials share a job, in which the driver sends the values of each
+    UpSpeedFollows = 0x10,  // built-in materials move as fast with the tool up as they cut
 };

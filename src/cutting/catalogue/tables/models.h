@@ -24,7 +24,6 @@ constexpr Flags<Capability> silhouette_controls = common_controls | sliders | Ov
 constexpr Flags<Capability> panel_controls = basic_controls | Unread4 | PrintCut | EndActionList | SelectionOnly | Mirror; // speed and pressure are set at the machine
 constexpr Flags<Capability> full_controls = panel_controls | sliders | SoftwareSpeed;
 constexpr Flags<Feature> serial_plotter = Feature::Resolution | Feature::BaudRate | Feature::Marks | Feature::JogSteps;
-constexpr Flags<ModelOption> laser_options = ModelOption::KeepAlive | ModelOption::MergeCutObjects;
 
 // With second marks for one layout
 constexpr ModelMarks foison_printer_marks = {Marks::FoisonPrinter, ModelMarks::own_type, Marks::FoisonPrinter,    MarkLayout::TwoBlBr};
@@ -83,7 +82,7 @@ constexpr ModelClass Asc365_JK = {Feature::Resolution | Feature::JogSteps, {}, b
 constexpr ModelClass Bascocut = {serial_plotter, ThreeTlTrBr | ThreeBrTrTl, panel_controls | CenterMode | SaveToFile, CalibrateButton,
     dmpl, {Marks::Generic, MarkLayout::ThreeBrTrTl}, by_hand, &resets::Bascocut};
 constexpr ModelClass BlackCat = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::BlackCat,
-    {.options = laser_options | ModelOption::UpSpeedFollows, .material = {67, 50, 50, 30}, .materials = materials::black_cat}};
+    {.options = ModelOption::KeepAlive | ModelOption::UpSpeedFollows, .material = {67, 50, 50, 30}, .materials = materials::black_cat}};
 constexpr ModelClass BlackCatPro = {Feature::Resolution | Feature::BaudRate | Feature::SensorMarks | Feature::JogSteps, Four,
     full_controls | CenterMode, CalibrateButton, custom, {Marks::AutoScan}, by_sensor, &resets::BlackCatPro};
 // Blacksail, Redsail
@@ -114,15 +113,15 @@ constexpr ModelClass FlyCutMc = {Feature::Resolution | Feature::Marks | Feature:
 constexpr ModelClass FocusBindingFpt = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, CalibrateButton,
     hpgl, {Marks::Generic}, by_hand, &resets::FocusBindingFpt};
 constexpr ModelClass Foison = {serial_plotter, ThreeTlTrBr,
-    basic_controls | sliders | Unread4 | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::Foison, {.options = laser_options}};
+    basic_controls | sliders | Unread4 | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::Foison, {.options = ModelOption::KeepAlive}};
 constexpr ModelClass FoisonPrinter = {Feature::Resolution | Feature::BaudRate | Feature::SensorMarks | Feature::JogSteps, Four | TwoBlBr,
     basic_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SaveToFile, Pages | CalibrateButton,
     custom, foison_printer_marks, by_sensor, &resets::FoisonPrinter,
-    {.options = laser_options, .material = {4, 50, 4, 50}, .materials = materials::koala}};
+    {.options = ModelOption::KeepAlive, .material = {4, 50, 4, 50}, .materials = materials::koala}};
 // Foison, OmniSign Plus
 constexpr ModelClass FoisonPro = {Feature::Resolution | Feature::BaudRate | Feature::SensorMarks | Feature::JogSteps, {},
     basic_controls | sliders | Unread4 | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, CalibrateButton,
-    custom, {Marks::Koala}, by_sensor, &resets::FoisonPro, {.options = laser_options}};
+    custom, {Marks::Koala}, by_sensor, &resets::FoisonPro, {.options = ModelOption::KeepAlive}};
 // GCC, Vinyl Express
 constexpr ModelClass Gcc = MakeGcc(gcc_qualities);
 constexpr ModelClass GccICraft = {Feature::Marks | Feature::SegmentMarksX | Feature::SegmentMarksY, Four,
@@ -162,7 +161,7 @@ constexpr ModelClass Ioline = {serial_plotter, ThreeTlTrBr, panel_controls, Cali
 constexpr ModelClass IolineClassic = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::IolineClassic};
 constexpr ModelClass JanomeArtisticCut = {Feature::Resolution | Feature::BaudRate | Feature::SensorMarks | Feature::JogSteps, Four,
     basic_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::JanomeArtisticCut,
-    {.options = laser_options, .material = {50, 30, 50, 20}, .materials = materials::janome}};
+    {.options = ModelOption::KeepAlive, .material = {50, 30, 50, 20}, .materials = materials::janome}};
 constexpr ModelClass Katana = {Feature::Resolution | Feature::BaudRate | Feature::JogSteps, {}, common_controls | sliders | SoftwareSpeed | SettingsButton, {},
     custom, {Marks::Generic}, no_marks, &resets::Katana,
     {.material = {2, 40, 2, 30}, .materials = materials::katana}};
@@ -179,26 +178,26 @@ constexpr ModelClass KnkForce = {Feature::Resolution | Feature::Marks | Feature:
      .second_materials = materials::knk_force}, MakeSettings<CVX_VornCutterSettings_KnkForce>};
 constexpr ModelClass KnkGroovee = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::Knk,
-    {.options = laser_options, .material = {4, 80, 4, 80}, .materials = materials::knk_groove_e}};
+    {.options = ModelOption::KeepAlive, .material = {4, 80, 4, 80}, .materials = materials::knk_groove_e}};
 constexpr ModelClass KnkMaxxAir = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::KnkMaxxAir,
-    {.options = laser_options, .material = {68, 50, 68, 50}, .materials = materials::knk_maxx_air}};
+    {.options = ModelOption::KeepAlive, .material = {68, 50, 68, 50}, .materials = materials::knk_maxx_air}};
 constexpr ModelClass KnkOrbit = {serial_plotter | Feature::ResetOrigin | Feature::UpdateFirmware, Four,
     full_controls | CenterMode | SetOrigin, UpSpeedSlider | CalibrateButton, custom, {Marks::KnkOrbit}, by_sensor, &resets::KnkOrbit,
-    {.options = laser_options | ModelOption::UpSpeedFollows, .material = {10, 50, 10, 50}, .materials = materials::knk}, MakeSettings<CVX_VornCutterSettings_KnkOrbit>};
+    {.options = ModelOption::KeepAlive | ModelOption::MergeCutObjects | ModelOption::UpSpeedFollows, .material = {10, 50, 10, 50}, .materials = materials::knk}, MakeSettings<CVX_VornCutterSettings_KnkOrbit>};
 constexpr ModelClass KnkXl = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::Knk,
-    {.options = laser_options, .material = {8, 14, 8, 14}, .materials = materials::knk_xl}};
+    {.options = ModelOption::KeepAlive, .material = {8, 14, 8, 14}, .materials = materials::knk_xl}};
 constexpr ModelClass KnkZing = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::KnkZing,
-    {.options = laser_options, .origin_at_laser = true, .material = {10, 50, 10, 50}, .materials = materials::knk_zing}};
+    {.options = ModelOption::KeepAlive, .origin_at_laser = true, .material = {10, 50, 10, 50}, .materials = materials::knk_zing}};
 constexpr ModelClass KnkZingAir = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::KnkZing,
-    {.options = laser_options, .origin_at_laser = true, .material = {10, 50, 10, 50}, .materials = materials::knk_zing_air}};
+    {.options = ModelOption::KeepAlive, .origin_at_laser = true, .material = {10, 50, 10, 50}, .materials = materials::knk_zing_air}};
 // KOALA, MyDigiDi
 constexpr ModelClass KoalaAutoMark = {Feature::Resolution | Feature::BaudRate | Feature::SensorMarks | Feature::JogSteps, Four,
     basic_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, CalibrateButton, custom, {Marks::Koala}, by_sensor, &resets::BlackCatPro,
-    {.options = laser_options, .material = {4, 50, 4, 50}, .materials = materials::koala}};
+    {.options = ModelOption::KeepAlive, .material = {4, 50, 4, 50}, .materials = materials::koala}};
 constexpr ModelClass KoalaManual = {serial_plotter, ThreeTlTrBr, {}, {}, custom, {Marks::Generic}, by_hand, &resets::KoalaManual,
     {.material = {4, 50, 4, 50}, .materials = materials::koala}};
 constexpr ModelClass Liyu = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::Liyu};
@@ -295,10 +294,10 @@ constexpr ModelClass SilhouettePortrait3 = {Feature::Resolution | Feature::Marks
      .materials = materials::cameo, .second_materials = materials::cameo}};
 constexpr ModelClass SilverBullet = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | CenterMode, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::SilverBullet,
-    {.options = laser_options | ModelOption::UpSpeedFollows, .material = {67, 10, 40, 10}, .materials = materials::silver_bullet}};
+    {.options = ModelOption::KeepAlive | ModelOption::MergeCutObjects | ModelOption::UpSpeedFollows, .material = {67, 10, 40, 10}, .materials = materials::silver_bullet}};
 constexpr ModelClass SilverBulletPlatinumPro = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::SilverBullet,
-    {.options = laser_options | ModelOption::UpSpeedFollows, .tool_count = 2, .holders = {L"1 (right)", L"2 (left)"}, .material = {67, 8, 30, 5},
+    {.options = ModelOption::KeepAlive | ModelOption::MergeCutObjects | ModelOption::UpSpeedFollows, .tool_count = 2, .holders = {L"1 (right)", L"2 (left)"}, .material = {67, 8, 30, 5},
      .materials = materials::platinum_pro, .second_materials = materials::platinum_pro, .camera = L"ENDOSCOPE HDCAM"}};
 // Quorvanta, SkyCut, UKCutter
 constexpr ModelClass SkyCut = {serial_plotter | Feature::ResetOrigin, Four,
