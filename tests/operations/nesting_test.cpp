@@ -21,7 +21,7 @@ struct Nesting : DesignPage {
         nest.Configure(settings);
         std::thread([&] { nest.NestObjects(settings); }).join();
         const int unplaced = nest.CountUnplaced();
-        nest.ApplyPlacements();
+        EXPECT_EQ(nest.ApplyPlacements().empty(), unplaced == 0);
         return unplaced;
     }
 
@@ -270,6 +270,42 @@ TEST_F(Nesting, OnASheetPartsLieAnywhere)
     root.GetChild(0)->SetLocked(true);
     EXPECT_EQ(Run({.AreaCorner = {1, 1}, .AreaWidth = 6, .AreaHeight = 6}), 0) << "it is as large as the area";
     EXPECT_LT(beside.GetLeft(), 7);
+}
+
+TEST_F(Nesting, PartsStayOnTheLeftoverThatMostOfThemLieOn)
+{
+    for (const bool locked : {true, false}) {
+        root.RemoveAllChildren();
+        const Bounds hole = Scaled({3.1, 3.1, 4.1, 5.9}, K); // was cut out of it
+        CVX_VornObject& leftover = Add(root, MakeRectangle(3, 3, 5, 3));
+        leftover.Path().AddRectangle(hole);
+        leftover.UpdateBoundsFromPath();
+        leftover.SetLocked(locked);
+        ObjectLinks parts;
+        for (int i = 0; i < 6; ++i) // the last one lies outside
+            parts.push_back(&Add(root, MakeRectangle(4.2 + i % 3 * 1.2, i < 5 ? 3.2 + i / 3 : 9, 0.8, 0.8)));
+        Select(parts);
+        EXPECT_EQ(Run({.SelectionOnly = !locked, .AreaWidth = 12, .AreaHeight = 12}), 0);
+        for (const CVX_VornObject* part : parts) {
+            EXPECT_TRUE(leftover.GetBounds().Contains(part->GetBounds()));
+            EXPECT_FALSE(part->GetBounds().Overlaps(hole));
+        }
+        ExpectApart(parts, 0.1);
+    }
+}
+
+TEST_F(Nesting, WhatLiesInALockedRingStaysThere)
+{
+    CVX_VornObject& ring = Add(root, MakeCircle(3, 3, 2));
+    ring.Path().AddCircle(Scaled({1.5, 1.5, 4.5, 4.5}, K));
+    ring.SetLocked(true);
+    const CVX_VornObject& in_ring = Add(root, MakeCircle(3, 3, 0.5));
+    ObjectLinks parts = {&ring};
+    for (int i = 0; i < 4; ++i)
+        parts.push_back(&Add(root, MakeRectangle(i, 8, 0.9, 0.9)));
+    EXPECT_EQ(Run({.AreaWidth = 12, .AreaHeight = 12}), 0);
+    EXPECT_NEAR(in_ring.GetLeft(), 2.5, 0.001);
+    ExpectApart(parts, 0.1);
 }
 
 TEST_F(Nesting, ABinMayHaveAnyShape)

@@ -164,6 +164,26 @@ bool Covers(const Polygon& polygon, const Polygon& bin)
     });
 }
 
+// Of the bin, what lies within the same edge of the sheet as most parts. The holes there are taken.
+void StayOn(CVX_VornObject& sheet, Point corner, const ClipperLib::Paths& parts, Polygon& bin, ClipperLib::Paths& taken)
+{
+    ClipperLib::Paths edges = Simplify(ObjectToPolygons(sheet, {}).closed);
+    for (Polygon& edge : edges) {
+        edge = MovePolygon(edge, ToPolygonPoint(Point() - corner));
+        if (!ClipperLib::Orientation(edge))
+            ClipperLib::ReversePath(edge);
+    }
+    std::ranges::sort(edges, {}, ClipperLib::Area);
+    const auto edge = std::ranges::find_if(edges, [&](const Polygon& each) {
+        return 2 * std::ranges::count_if(parts, [&](const Polygon& part) { return Covers(each, part); }) >
+               std::ssize(parts);
+    });
+    if (edge == edges.end())
+        return;
+    bin = GetLargestPolygon(ClipPolygons(ClipperLib::ctIntersection, {{bin}, {}}, {*edge}).closed);
+    taken.insert(taken.end(), edges.begin(), edge);
+}
+
 // The letters of such a text would become other objects when it is ungrouped.
 bool StaysWhole(const CVX_VornObject& object)
 {
@@ -202,6 +222,7 @@ struct CVX_VornObjectUtilsNest::Part {
     Outline outline{};
     bool unplaced = false;
     bool is_cut = members.front().source->CanBeCut();
+    bool is_sheet = false; // which the others are to fill
 };
 
 CVX_VornObjectUtilsNest::CVX_VornObjectUtilsNest() = default;
@@ -227,7 +248,7 @@ void CVX_VornObjectUtilsNest::CollectParts(CVX_VornObject& object, CVX_VornObjec
     ShapePtr copy = CopyContours(object);
     const bool may_be_blank = object.IsContainer() || object.GetType() == CVX_VornObjectType::Glyph;
     if (HasContours(*copy) || !may_be_blank)
-        (object.IsLocked() ? kept_ : parts_).push_back({{{&object, &leaf}}, std::move(copy)});
+        parts_.push_back({{{&object, &leaf}}, std::move(copy)});
 }
 
 // A sheet or a frame
@@ -239,6 +260,18 @@ bool CVX_VornObjectUtilsNest::LiesAroundAllParts(const Part& frame) const
             return &part == &frame || inner.empty() || FindContoursAround({outer.get(), inner.front().get()})[1];
         });
     });
+}
+
+// A leftover or a card, whatever lies beside it still. A single part in another may well belong there.
+bool CVX_VornObjectUtilsNest::HoldsMost(const Part& sheet, const std::vector<const Part*>& parts) const
+{
+    const auto lies_on_it = [&](const Part* part) {
+        return Grown(sheet.copy->GetBounds(), 1).Contains(part->copy->GetBounds()) &&
+               std::ranges::any_of(sheet.copy->Path().Subpaths(), [&](const auto& outer) {
+                   return FindContoursAround({outer.get(), part->copy->Path().Subpaths().front().get()})[1].has_value();
+               });
+    };
+    return 2 * std::ranges::count_if(parts, lies_on_it) > std::max<std::ptrdiff_t>(std::ssize(parts), 2);
 }
 
 // The parts around each, by their places. Without any around one of its contours a part has none.
@@ -332,19 +365,30 @@ void CVX_VornObjectUtilsNest::Configure(const CVX_NestSettings& settings)
     outline_threshold_.reset();
     for (CVX_VornObject* leaf : Leaves())
         CollectParts(*leaf, *leaf, settings);
-    const auto is_chosen = [&](const Part& part) {
-        return !settings.SelectionOnly ||
-               std::ranges::any_of(part.members, [](const auto& member) { return member.source->IsSelected(); });
+    const auto is_locked = [](const Part& part) {
+        return std::ranges::any_of(part.members, [](const auto& member) { return member.source->IsLocked(); });
     };
-    const auto is_sheet = [&](const Part& part) { return !is_chosen(part) && LiesAroundAllParts(part); };
-    if (const auto sheet = std::ranges::find_if(parts_, is_sheet); sheet != parts_.end()) {
-        kept_.push_back(std::move(*sheet));
-        parts_.erase(sheet);
+    const auto is_chosen = [&](const Part& part) {
+        const auto is_selected = [](const auto& member) { return member.source->IsSelected(); };
+        return !is_locked(part) && (!settings.SelectionOnly || std::ranges::any_of(part.members, is_selected));
+    };
+    const auto keep = [&](const auto& stays) {
+        const auto kept = std::ranges::stable_partition(parts_, std::not_fn(stays));
+        std::ranges::move(kept, std::back_inserter(kept_));
+        parts_.erase(kept.begin(), kept.end());
+    };
+    std::vector<const Part*> chosen; // that are cut
+    for (const Part& part : parts_) {
+        if (is_chosen(part) && part.is_cut && HasContours(*part.copy))
+            chosen.push_back(&part);
     }
+    for (Part& part : parts_) {
+        part.is_sheet = !is_chosen(part) &&
+                        (LiesAroundAllParts(part) || ((part.is_cut || is_locked(part)) && HoldsMost(part, chosen)));
+    }
+    keep([](const Part& part) { return part.is_sheet; });
     JoinNestedParts();
-    const auto others = std::ranges::stable_partition(parts_, is_chosen);
-    std::ranges::move(others, std::back_inserter(kept_));
-    parts_.erase(others.begin(), others.end());
+    keep(std::not_fn(is_chosen));
     bin_ = settings.BinObject ? CopyContours(*settings.BinObject) : nullptr;
 }
 
@@ -372,11 +416,18 @@ void CVX_VornObjectUtilsNest::NestObjects(const CVX_NestSettings& settings)
         return;
     outline_threshold_ = settings.FitThreshold;
     const Point corner = settings.AreaCorner * K;
-    const Polygon bin = MakeBin(bin_.get(), settings);
+    Polygon bin = MakeBin(bin_.get(), settings);
     for (size_t i = 0; i < kept_.size(); ++i) {
         taken[i] = MovePolygon(taken[i], ToPolygonPoint(kept_[i].outline.origin - corner));
-        if (Covers(taken[i], bin) || LiesAroundAllParts(kept_[i]))
+        if (kept_[i].is_sheet || Covers(taken[i], bin))
             taken[i].clear();
+    }
+    ClipperLib::Paths places;
+    for (const Part& part : parts_)
+        places.push_back(MovePolygon(part.outline.polygon, ToPolygonPoint(part.outline.origin - corner)));
+    for (const Part& sheet : kept_) {
+        if (sheet.is_sheet && sheet.is_cut)
+            StayOn(*sheet.copy, corner, places, bin, taken);
     }
     const auto placements = PlaceParts(bin, taken, polygons, settings.MaxRotations);
     if (IsCancelled())
@@ -404,7 +455,7 @@ int CVX_VornObjectUtilsNest::CountUnplaced() const
     return static_cast<int>(std::ranges::count_if(parts_, &Part::unplaced));
 }
 
-void CVX_VornObjectUtilsNest::ApplyPlacements()
+ObjectLinks CVX_VornObjectUtilsNest::ApplyPlacements()
 {
     std::unordered_set<const CVX_VornObject*> opened;
     for (const Part& part : parts_) {
@@ -418,15 +469,21 @@ void CVX_VornObjectUtilsNest::ApplyPlacements()
                          [&](const CVX_VornObject* leaf) { return opened.contains(leaf); });
     UngroupObjects(groups);
 
+    ObjectLinks unplaced;
     for (const Part& part : parts_) {
-        if (IsIdentityMatrix(part.copy->GetMatrix()))
+        if (IsIdentityMatrix(part.copy->GetMatrix()) && !part.unplaced)
             continue;
         for (const auto& [source, leaf] : part.members) {
             CVX_VornObject* text = source->GetParent();
             const bool is_all_of_text =
                 text && text->GetType() == CVX_VornObjectType::Text && text->Children().size() == 1;
-            Move(is_all_of_text ? *text : *source, part.copy->GetMatrix());
+            CVX_VornObject& object = is_all_of_text ? *text : *source;
+            if (part.unplaced)
+                unplaced.push_back(&object);
+            else
+                Move(object, part.copy->GetMatrix());
         }
     }
     Reset();
+    return unplaced;
 }

@@ -26,7 +26,8 @@ public:
     void Reset() override;
 
     // Chooses the parts by Ungroup and SelectionOnly, and copies them and the bin. Locked objects stay where they are,
-    // as unselected ones do, and the parts go around them, unless all parts lie in them. Hidden ones don't count.
+    // as unselected ones do, with what lies in them, and the parts go around them. On a sheet that most parts lie on
+    // they stay. Hidden ones don't count.
     void Configure(const CVX_NestSettings& settings);
 
     void NestObjects(const CVX_NestSettings& settings); // works on the copies
@@ -34,7 +35,7 @@ public:
     // Of the last run
     ObjectLinks GetDisplayList() const; // outlines of what stays, and of all parts where they would lie
     int CountUnplaced() const;
-    void ApplyPlacements(); // parts without a place stay; afterwards there are no sources
+    ObjectLinks ApplyPlacements(); // returns the objects without a place, which stay; afterwards there are no sources
 
 private:
     struct Part;
@@ -42,6 +43,7 @@ private:
     std::vector<std::vector<size_t>> FindHolders() const;
     void JoinNestedParts();
     bool LiesAroundAllParts(const Part& frame) const;
+    bool HoldsMost(const Part& sheet, const std::vector<const Part*>& parts) const;
 
     std::vector<Part> parts_, kept_; // the others stay, and take their room
     ObjectPtr bin_;

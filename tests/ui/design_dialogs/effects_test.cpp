@@ -387,6 +387,9 @@ TEST_F(EffectDialogs, NestRunsAgainForChangedSettingsAndKnowsTheSelection)
     ExpectInches(*Layers()[0], {1, 1, 4, 3});
     EXPECT_NEAR(Layers()[1]->GetLeft(), 0.05, 0.001);
     EXPECT_NEAR(Layers()[1]->GetTop(), 3.1, 0.001) << "below the one that stays";
+
+    Accept(command::Nest, [&] { Enter(1599, L"2"); });
+    EXPECT_EQ(Selection().Objects().size(), 2u) << "they found no place";
 }
 
 TEST_F(EffectDialogs, TheMirrorAxisIsDraggedWithinTheObjects)

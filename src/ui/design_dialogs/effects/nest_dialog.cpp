@@ -166,7 +166,8 @@ private:
         preview_.ReplaceObjects({});
         Edit(text::Nest, Record::Page);
         Selection().Clear();
-        engine_.ApplyPlacements();
+        for (CVX_VornObject* unplaced : engine_.ApplyPlacements())
+            Selection().AddObject(unplaced);
         workspace_.UpdateTextObjects();
         return true;
     }
