@@ -3,15 +3,26 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "devices/connections/connection.h"
 #include "foundation/language.h"
+#include "platform/system/format.h"
+#include "platform/system/resource.h"
 #include "platform/system/text.h"
 #include "resources/dialogs/cut.h"
 #include "resources/strings/cutting.h"
 #include "resources/strings/main_window.h"
+#include "ui/cut/controls/connection_controls.h"
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/message_box.h"
 
 namespace {
+
+std::wstring GetTriedPort(CVX_VornCutterSettings& settings)
+{
+    const CVX_DevicePort& port = settings.GetPortForConnection();
+    if (port.kind == ConnectionKind::Tcp)
+        return Format(L"%s:%d", port.path, settings.port_settings.network_port);
+    return port.HasTarget() ? GetPortText(port) : std::wstring(); // else any that would do
+}
 
 class CVX_VornCutterNotFoundDialog : public CVX_Dialog {
 public:
@@ -31,7 +42,10 @@ private:
     using enum dialog::silhouette_not_found::Item;
 
     void BindControls() override { reason_.Attach(Reason, *this); }
-    void InitControls() override { reason_.SetTextById(text::CuttingMachineCouldNotBeFound); }
+    void InitControls() override
+    {
+        reason_.SetText(ProgramText(text::CuttingMachineCouldNotBeFound) + L"\n" + GetTriedPort(device_.GetSettings()));
+    }
 
     const CVX_VornDevice& device_;
     CVX_ControlStaticText reason_;

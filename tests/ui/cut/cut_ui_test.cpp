@@ -911,6 +911,22 @@ TEST_F(Cut, TestCutNeverCutsTheDesign)
     EXPECT_EQ(Settings().GetCutTool(0)->pressure, pressure + 1);
 }
 
+TEST_F(Cut, WhereAMachineWasLookedForIsSaid)
+{
+    AddRectangle(1, 1, 5, 5);
+    UseCutter(Brand::Graphtec);
+    Settings().connection = ConnectionKind::Tcp;
+    Settings().GetPort(ConnectionKind::Tcp).path = L"192.168.1.7";
+    machine->is_there = false;
+    In(cut_window, cut_button);
+    In(L"Cutting Machine Not Found", [](HWND dialog) {
+        EXPECT_TRUE(GetWindowTextW(GetDlgItem(dialog, 1440)).ends_with(L"\n192.168.1.7:9100"));
+        ClickItem(dialog, IDOK);
+    });
+    In(cut_window, IDCANCEL);
+    Run(command::CutWith);
+}
+
 TEST_F(Cut, TheZoomStaysPositiveOnARollAndAnEmptyPage)
 {
     enum { ToMat = 1372, ToDesign = 1373, Out = 1374 };

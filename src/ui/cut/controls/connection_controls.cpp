@@ -34,13 +34,13 @@ constexpr struct {
     {Usb, L"USB"},
 };
 
-std::wstring GetDisplayText(const CVX_DevicePort& port)
+} // namespace
+
+std::wstring GetPortText(const CVX_DevicePort& port)
 {
     const bool is_service = port.kind == LocalNetwork || port.kind == AirPrint || port.kind == BridgeServer;
     return is_service ? port.name : port.FormatDisplayName();
 }
-
-} // namespace
 
 ConnectionControls::~ConnectionControls()
 {
@@ -111,7 +111,7 @@ void ConnectionControls::RefreshPortList()
 
     TextList names = LoadTexts({text::AutoDetect});
     for (const CVX_DevicePort& port : ports_)
-        names.push_back(GetDisplayText(port));
+        names.push_back(GetPortText(port));
     FillList(port_list_, names);
     int32_t position = 0;
     if (settings.capabilities.Has(Capability::PortList))

@@ -10,6 +10,8 @@
 
 class CVX_LocalNetworkServer;
 
+std::wstring GetPortText(const CVX_DevicePort& port); // as the user chooses it
+
 // A member of its dialog. Choices reach the model's settings at once.
 class ConnectionControls {
 public:
