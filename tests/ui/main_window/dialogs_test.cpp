@@ -114,6 +114,15 @@ TEST_F(Dialogs, TheFirstProjectGetsTheLastMatOnlyIfThatIsRemembered)
         EXPECT_EQ(MatSize(), remembers ? std::pair(8270, 11690) : std::pair(12000, 12000));
         EXPECT_EQ(Project().mat_orientation, remembers ? MatOrientation::Horizontal : MatOrientation::Vertical);
     }
+    GetPreferences().mat_sizes.push_back({L"Roll", MatUnits::Millimeters, 24016, 39373}); // 610 mm wide
+    Command(command::custom_mat_sizes.IdOf(0));
+    History().MarkSaved();
+    Command(command::CloseProject);
+    Run(command::NewProject, [] {
+        EXPECT_TRUE(GetWindowTextW(At(1807)).starts_with(L"Roll"));
+        Push(IDOK);
+    });
+    EXPECT_EQ(MatSize(), std::pair(24016, 39373));
 }
 
 TEST_F(Dialogs, MatSizesAreNamedReplacedAndRemoved)

@@ -144,8 +144,12 @@ protected:
             size = {current->mat_hu, current->mat_wu};
             orientation = current->mat_orientation;
         } else if (preferences.remember_last_mat_size) {
-            const auto thousandths = [](int32_t hundredths) { return std::clamp(hundredths, 0, 1'000'000) * 10; };
-            size = {thousandths(preferences.last_mat_yu), thousandths(preferences.last_mat_xu)};
+            // The material is known more finely, and mostly as large.
+            const auto thousandths = [](int32_t hundredths, int32_t material) {
+                return material / 10 == hundredths ? material : std::clamp(hundredths, 0, 1'000'000) * 10;
+            };
+            size = {thousandths(preferences.last_mat_yu, preferences.last_material_hu),
+                    thousandths(preferences.last_mat_xu, preferences.last_material_wu)};
             orientation = preferences.last_mat_orientation ? MatOrientation::Horizontal : MatOrientation::Vertical;
         }
         name_.SetText(workspace_.GetDataList().GetNextUntitledName().ToStdString());
