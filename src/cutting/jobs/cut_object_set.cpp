@@ -171,29 +171,38 @@ void CVX_VornCutObjectSet::Prepare(const CVX_VornCutPrepareOptions& options)
 
 void CVX_VornCutObjectSet::Weld(const CVX_VornCutPrepareOptions& options)
 {
-    std::vector<ObjectLinks> candidates; // a list for what may become one
+    struct Candidates { // that may become one, which is drawn where its last part lies
+        ObjectLinks parts;
+        std::vector<Bounds> places; // side by side they are searched much faster
+        bool covers_others = false;
+    };
+    std::vector<Candidates> candidates;
     for (CVX_VornObject* source : shown_) {
+        if (IsCancelled())
+            return;
         // A picture has no outline to add, and would vanish in the union.
-        if (!IsWelded(*source) || source->GetType() == CVX_VornObjectType::Image) {
-            KeepUnwelded(*source);
-            continue;
-        }
-        const auto would_cover_others = [&](const ObjectLinks& below) { // as it is drawn where its last part lies
-            for (auto between = std::ranges::find(shown_, below.back()); *++between != source;) {
-                if (std::ranges::any_of(
-                        below, [&](const auto* part) { return part->GetBounds().Overlaps((*between)->GetBounds()); }))
-                    return true;
-            }
-            return false;
-        };
-        const auto found = std::ranges::find_if(candidates, [&](const ObjectLinks& below) {
-            return MayBecomeOne(*source, *below.back(), options) && (options.dash || !would_cover_others(below));
+        const bool is_welded = IsWelded(*source) && source->GetType() != CVX_VornObjectType::Image;
+        auto found = std::ranges::find_if(candidates, [&](const Candidates& below) {
+            return is_welded && !below.covers_others && MayBecomeOne(*source, *below.parts.back(), options);
         });
-        (found != candidates.end() ? *found : candidates.emplace_back()).push_back(source);
+        const Bounds& place = source->GetBounds();
+        if (is_welded) {
+            if (found == candidates.end())
+                found = candidates.emplace(found);
+            found->parts.push_back(source);
+            found->places.push_back(place);
+        } else {
+            KeepUnwelded(*source);
+        }
+        for (auto below = candidates.begin(); below != candidates.end() && !options.dash; ++below) {
+            if (below != found && !below->covers_others)
+                below->covers_others =
+                    std::ranges::any_of(below->places, [&](const Bounds& part) { return part.Overlaps(place); });
+        }
     }
     std::vector<CVX_ObjectCluster> clusters;
-    for (const ObjectLinks& objects : candidates)
-        std::ranges::move(FindIntersectingShapes(objects), std::back_inserter(clusters));
+    for (const Candidates& each : candidates)
+        std::ranges::move(FindIntersectingShapes(each.parts), std::back_inserter(clusters));
     for (const CVX_ObjectCluster& cluster : clusters) {
         if (IsCancelled())
             return;

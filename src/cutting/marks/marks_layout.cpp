@@ -571,8 +571,11 @@ bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page
 {
     if (!page.printed_marks || marks.fixed_sheet_layout)
         return true;
-    const auto is_among = [](const std::vector<PrintedObject>& objects, const PrintedObject& object) {
-        return std::ranges::any_of(objects, [&](const PrintedObject& other) {
+    const auto get_left = [](const PrintedObject& object) { return object.corner.x; };
+    const auto is_among = [&](const std::vector<PrintedObject>& from_left, const PrintedObject& object) {
+        const auto first = std::ranges::lower_bound(from_left, object.corner.x - tolerance, {}, get_left);
+        const auto end = std::ranges::upper_bound(from_left, object.corner.x + tolerance, {}, get_left);
+        return std::any_of(first, end, [&](const PrintedObject& other) {
             return AreNear(object.corner, other.corner, tolerance) && AreNear(object.middle, other.middle, tolerance);
         });
     };
@@ -580,13 +583,15 @@ bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page
         return a.id == b.id || AreNear(a.middle - a.corner, b.middle - b.corner, tolerance);
     };
     // What has moved is missing in one place and new in another.
-    const std::vector<PrintedObject> found = FindPrinted(page, marks.area, false);
+    std::vector<PrintedObject> before = page.printed_objects, now = FindPrinted(page, marks.area, false);
+    std::ranges::sort(before, {}, get_left);
+    std::ranges::sort(now, {}, get_left);
     std::vector<PrintedObject> added = FindPrinted(page, marks.area, selection_only);
     std::erase_if(added, [&](const PrintedObject& object) {
-        return object == PrintedObject{object.id, {}, {}} || is_among(page.printed_objects, object);
+        return object == PrintedObject{object.id, {}, {}} || is_among(before, object);
     });
-    return std::ranges::none_of(page.printed_objects, [&](const PrintedObject& printed) {
-        return std::ranges::any_of(added, [&](const PrintedObject& object) { return are_same(printed, object); }) &&
-               !is_among(found, printed);
+    return std::ranges::none_of(before, [&](const PrintedObject& printed) {
+        return !is_among(now, printed) &&
+               std::ranges::any_of(added, [&](const PrintedObject& object) { return are_same(printed, object); });
     });
 }
