@@ -476,8 +476,19 @@ void PdfObjectBuilder::OnShading(const CVX_PDFParser_Gradient& shading)
     Add(std::move(shape));
 }
 
+// Our own files begin with white paper when something blends with it.
+bool PdfObjectBuilder::IsPaper(const CVX_Image& picture) const
+{
+    const Bounds area = Grown(MapBounds(states_.back().matrix, {0, 0, 1, 1}), 1);
+    return states_.back().group == result_.get() && result_->Children().empty() && picture.width == 1 &&
+           picture.height == 1 && std::ranges::count(picture.pixels, 255) == std::ssize(picture.pixels) && page_area_ &&
+           area.Contains(*page_area_);
+}
+
 void PdfObjectBuilder::OnImage(const CVX_Image& picture, const void* identity)
 {
+    if (IsPaper(picture))
+        return;
     auto image = std::make_unique<CVX_VornObjectImage>();
     const std::optional<uint32_t> mask_color = State().mask_color;
     const bool shape_counts = mask_color && picture.bitsPerPixel == 32; // else all of the picture does
@@ -509,6 +520,7 @@ void PdfObjectBuilder::AddImage(ObjectPtr image)
     if (!std::ranges::all_of(std::array<Point, 3>{{{0, 0}, {1, 0}, {0, 1}}}, is_in_reach))
         return;
     image->TransformGeometry(matrix, StoreMatrix);
+    image->SetFillOpacity(State().fill_alpha);
     image->SetBlendMode(State().blend_mode);
     Add(std::move(image));
 }

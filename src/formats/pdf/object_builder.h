@@ -100,6 +100,7 @@ private:
 
     void Spend(size_t bytes);
     void Add(ObjectPtr object);
+    bool IsPaper(const CVX_Image& picture) const;
     void AddImage(ObjectPtr image);
     bool BeginGroup(const wchar_t* name_format);
     void BeginClip(ObjectPtr path);

@@ -263,6 +263,18 @@ TEST_F(PdfImport, PicturesMayHaveOddBits)
     EXPECT_EQ(std::pair(picture.Row(0)[0], picture.Row(0)[3]), std::pair(uint8_t(0), uint8_t(255)));
 }
 
+TEST_F(PdfImport, PicturesFadeAndPaperIsNone)
+{
+    const auto import = [&](const std::string& content) {
+        return Import(content, "/ExtGState<</H<</ca 0.5>>>>/XObject<</I 3 0 R>>",
+                      {PdfStream("/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8", "\xFF")});
+    };
+    const ObjectPtr faded = import("9 0 0 9 0 0 cm /H gs /I Do");
+    EXPECT_EQ(ValueOf(*faded->GetChild(0), &CVX_VornObject::GetFillOpacity), 0.5);
+    EXPECT_EQ(Describe(*import("q 612 0 0 792 0 0 cm /I Do Q" + Square)), "{000000 0 0 72 72}");
+    EXPECT_EQ(Describe(*import(Square + "612 0 0 792 0 0 cm /I Do")), "{000000 0 720 72 792}{img 0 0 612 792}");
+}
+
 TEST_F(PdfImport, ColorSpaces)
 {
     const auto inks = [](const CmykColor& color) {
