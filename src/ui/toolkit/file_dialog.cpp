@@ -8,7 +8,7 @@
 
 namespace {
 
-// The picture in the file, at the top left of the room.
+// The picture in the file, on white, at the top left of the room.
 bool DrawPreview(const std::wstring& path, HDC dc, SIZE room)
 {
     const CVX_MediaImporterRegistry* registry = CVX_MediaImporterRegistry::Get();
@@ -17,13 +17,14 @@ bool DrawPreview(const std::wstring& path, HDC dc, SIZE room)
     CVX_Image image;
     if (importer)
         importer->enough_pixels = std::max(room.cx, room.cy);
-    if (!importer || !importer->Open(file) || !importer->ReadImage(image, 24))
+    if (!importer || !importer->Open(file) || !importer->ReadImage(image, 32))
         return false;
     image.Resize(room.cx, room.cy, true);
     CVX_OffscreenBitmap bitmap;
     if (!bitmap.Create(image.width, image.height, 32))
         return false;
-    image.CopyToDC(bitmap, 0, 0);
+    bitmap.Clear(RGB(255, 255, 255));
+    image.AlphaBlendToDC(bitmap, 0, 0);
     return BitBlt(dc, 0, 0, image.width, image.height, bitmap.Context(), 0, 0);
 }
 
