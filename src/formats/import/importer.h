@@ -29,6 +29,7 @@ enum class LeftOut : uint32_t {
     Others = 0x80,
     LineGradients = 0x100, // a line has one color
     Looks = 0x200,         // of shapes that arrive hidden, since they have neither fill nor stroke
+    Scale = 0x400,         // of a drawing without a size of its own that was fitted to the mat
 };
 
 // An importer serves one file, on any thread. The objects that it returns lie on no page; none means failure.

@@ -31,6 +31,8 @@ std::wstring DescribeLeftOut(Flags<LeftOut> left_out, const FontNames& missing_f
         add(message, L" ", Format(ProgramText(text::FontsWereReplaced), fonts));
     if (left_out.Has(LeftOut::Looks))
         add(message, L" ", ProgramText(text::ShapesWithoutColorAreHidden));
+    if (left_out.Has(LeftOut::Scale))
+        add(message, L" ", ProgramText(text::DrawingWasFitted));
     return message;
 }
 

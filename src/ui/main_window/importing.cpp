@@ -43,8 +43,11 @@ static ImportedDrawing ReadDrawing(const ImportFormat& format, const CVX_FilePat
                                    const CVX_VornProject& project)
 {
     ImportedDrawing drawing = format.read(file, option);
-    if (drawing.object && !drawing.has_size && !drawing.frame)
+    if (drawing.object && !drawing.has_size && !drawing.frame) {
+        const double width = drawing.object->GetWidth();
         ShrinkOntoMat(*drawing.object, project);
+        drawing.left_out.Set(LeftOut::Scale, drawing.object->GetWidth() < width);
+    }
     return drawing;
 }
 

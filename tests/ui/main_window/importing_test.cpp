@@ -99,6 +99,7 @@ TEST_F(Importing, AnEmptiedPageForgetsTheMarksOfItsDrawing)
 
 TEST_F(Importing, ADrawingWithoutASizeIsNoLargerThanTheMat)
 {
+    ExpectBox(L"Import", IDOK);
     Import(Write(L"huge.svg", "<svg viewBox='0 0 9999 999'><rect width='9999' height='999'/></svg>"));
     EXPECT_NEAR(Layers()[0]->GetWidth(), 12, 0.01);
 }
