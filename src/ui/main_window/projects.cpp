@@ -211,7 +211,10 @@ std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& fi
         return project;
     }
     HistoryOf(*project).DeleteUndoFiles(true);
-    if (finished)
+    const Flags<FileUse> uses = GetFileType(file).uses;
+    if (finished && uses.Has(FileUse::Import) && !uses.Has(FileUse::Open))
+        ShowErrorMessageById(*this, text::Error, text::IsNoProject, file.GetFileName());
+    else if (finished)
         ShowUnreadableFile(*this, file);
     else if (is_cancelled)
         *is_cancelled = true;

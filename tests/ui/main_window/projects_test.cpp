@@ -240,6 +240,19 @@ TEST_F(Projects, RevertReadsBeforeItThrowsAway)
     EXPECT_TRUE(IsChecked(command::FirstOpenProject)) << "it keeps its place";
 }
 
+TEST_F(Projects, ADrawingIsNoneAndIsToBeImported)
+{
+    const CVX_FilePath file(folder.Path(L"logo.svg"));
+    file.WriteAll("<svg/>", true);
+    WhenIdle([] {
+        constexpr int message = 0xFFF1;
+        EXPECT_NE(GetWindowTextW(GetDlgItem(GetActiveWindow(), message)).find(L"File > Import"), std::wstring::npos);
+        ClickItem(GetActiveWindow(), IDOK);
+    });
+    Open(file);
+    EXPECT_EQ(CountProjects(), 1u);
+}
+
 TEST_F(Projects, AreReadAgainWhenOthersHaveChangedTheirFile)
 {
     AddRectangle(1, 1, 1, 1);
