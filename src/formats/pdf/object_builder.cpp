@@ -210,6 +210,20 @@ void PdfObjectBuilder::OnEndSoftMask()
         BeginClip(std::move(clips.back()));
 }
 
+// What was painted without the mask meanwhile lies above its group, and what follows above that.
+void PdfObjectBuilder::RepeatSoftMask()
+{
+    const CVX_VornObject* mask = GetClip(*State().masked);
+    ObjectPtr copy = mask ? mask->Clone() : nullptr;
+    OnEndSoftMask();
+    if (!copy || !BeginGroup(L"<masked %d>"))
+        return;
+    Spend(MemoryOfObject + copy->CountPoints(true) * MemoryOfPoint);
+    State().masked = State().group;
+    State().group->AddChild(std::move(copy));
+    State().group->SetClipMode(ClipMode::Mask);
+}
+
 // Paths
 
 Point PdfObjectBuilder::Place(Point point)
@@ -555,6 +569,9 @@ void PdfObjectBuilder::OnRestoreState()
     if (CVX_VornObject* group = State().faded)
         FadeGroup(*group, State().faded_alpha);
     states_.pop_back();
+    if (const CVX_VornObject* masked = State().masked;
+        masked && GetMembers(*masked->GetParent()).back().get() != masked)
+        RepeatSoftMask();
 }
 
 void PdfObjectBuilder::OnBeginForm(const Bounds& clip, bool is_transparency_group)

@@ -105,6 +105,7 @@ private:
     bool BeginGroup(const wchar_t* name_format);
     void BeginClip(ObjectPtr path);
     void ClipForm();
+    void RepeatSoftMask();
 
     vxpdf::CVX_PdfParserContext reader_{*this};
     bool with_images_;

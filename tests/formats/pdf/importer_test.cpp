@@ -199,8 +199,9 @@ TEST_F(PdfImport, SoftMasksCoverWhatFollows)
     const std::string clipped = "1{000000 0 -63 72 9}{<ClipPath>0{FFFFFF 0 0 9 9}}}";
     EXPECT_EQ(tree("Luminosity", half, "/M gs 0 0 9 9 re W n /N gs" + Square), "{<clipped 3>" + clipped);
     EXPECT_EQ(tree("Luminosity", half, "/M gs 0 0 9 9 re W n q /N gs" + Square + "Q" + Square),
-              "{<masked 1>2{<clipped 2>" + clipped + "{<Mask>0{7F7F7F 0 -63 36 9}}}{<clipped 3>" + clipped)
-        << "ended within a state, before anything was painted under it";
+              "{<clipped 3>" + clipped + "{<clipped 4>1{<masked 5>2{000000 0 -63 72 9}{<Mask>0{7F7F7F 0 -63 36 9}}}" +
+                  "{<ClipPath>0{FFFFFF 0 0 9 9}}}")
+        << "ended within a state, after which it goes on above";
 }
 
 TEST_F(PdfImport, TransparencyGroupsFadeAsAWhole)
@@ -283,7 +284,8 @@ TEST_F(PdfImport, ColorSpaces)
             CVX_VornColor::FromColorRef(int(rgb.red * 255) | int(rgb.green * 255) << 8 | int(rgb.blue * 255) << 16));
     };
     const std::string magenta = "<</FunctionType 2/N 1/C0[0 0 0 0]/C1[0 1 0 0]>>";
-    const Objects objects = {PdfStream("/N 3", "no profile"), PdfStream("/Alternate[/ICCBased 4 0 R]", ""),
+    const Objects objects = {PdfStream("/N 3", "no profile"),
+                             PdfStream("/Alternate[/ICCBased 4 0 R]", ""),
                              PdfStream("/FunctionType 4/Domain[0 1]/Range[0 1 0 1 0 1 0 1]", "{0 0 0}"),
                              PdfStream("/FunctionType 4/Domain[0 1]/Range[0 1]", "{{} loop}"),
                              PdfStream("/FunctionType 0/Domain[0 1]/Range[0 1]/Size[2]/BitsPerSample 4", "\xF8"),
