@@ -15,6 +15,7 @@ inline double ObjectDrawTranslucency = 0.8; // with DrawTranslucent; the prefere
 
 // The canvas tells what it shows: the mouse reaches as far at every zoom.
 inline double CurrentZoom = 1;
+constexpr double ReachInPixels = 4; // how far beside a thing it may point and still mean it
 
 // Calls with the children of a container in order and the flags for each. With a clip mode the last one clips or masks
 // what the others draw.

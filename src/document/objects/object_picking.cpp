@@ -1,4 +1,5 @@
 // What lies under the pointer, in a rectangle, in a lasso or across a line.
+#include "document/objects/drawing.h"
 #include "document/objects/object_tree.h"
 #include "document/project/selection.h"
 #include "geometry/plane.h"
@@ -72,7 +73,12 @@ bool CVX_VornObject::IsPointOnPath(double x, double y, ContourFlags flags)
     const Point at = Point{x, y} * K;
     const CVX_VornPathList& outline = GetOutlinePath();
     const CVX_VornPathList& shown = GetEffectivePath(); // the lines or stones in its place
-    return outline.HitTestPoint(at, flags) || (&shown != &outline && shown.HitTestPoint(at, flags));
+    const auto is_on = [&](const CVX_VornPathList& path) { // a line reaches no more pixels when it is seen close up
+        const bool is_area = !flags.Has(OutlineIfUnfilled) || (path.owner && path.owner->IsPathFilled());
+        return path.HitTestPoint(at, flags) &&
+               (is_area || CurrentZoom <= 1 || path.HitTestSegment(at, 1, nullptr, ReachInPixels / CurrentZoom));
+    };
+    return is_on(outline) || (&shown != &outline && is_on(shown));
 }
 
 bool CVX_VornObject::BoundsContain(const CVX_VornObject* other) const

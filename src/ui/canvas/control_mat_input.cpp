@@ -1,4 +1,5 @@
 // Mouse, keys and fingers on their way to the current tool; the stack of tools; the pop-up menus.
+#include "document/objects/drawing.h"
 #include "document/text/text.h"
 #include "resources/menus.h"
 #include "ui/canvas/canvas_pictures.h"
@@ -219,8 +220,8 @@ Pointer CVX_VornControlMatUI::GetPointer(POINT offset, UINT keys) const
 
 double CVX_VornControlMatUI::GetReach() const
 {
-    constexpr double of_mouse = 4, of_finger = 12; // pixels
-    return (IsTouched() ? of_finger : of_mouse) / view_.zoom;
+    constexpr double of_finger = 12; // pixels as well
+    return (IsTouched() ? of_finger : ReachInPixels) / view_.zoom;
 }
 
 Point CVX_VornControlMatUI::GetHotDocumentPos() const

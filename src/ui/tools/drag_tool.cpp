@@ -130,7 +130,7 @@ CVX_VornObject* FindPressedObject(const CVX_VornControlMatUI& canvas, Point at, 
         if (CVX_VornObject* found = FindObjectAtPoint(at.x, at.y, *layers[i], FlagIf(outline_only, OutlineIfUnfilled)))
             return found;
     }
-    if (const double reach = canvas.GetReach(); !around && reach > WideReach)
+    if (const double reach = canvas.GetReach(); !around && (reach > WideReach || canvas.IsTouched()))
         return FindObjectNear(page.Root(), at, reach, FlagIf(outline_only, OutlineIfUnfilled));
     return around;
 }

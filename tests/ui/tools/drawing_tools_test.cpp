@@ -474,9 +474,16 @@ TEST_F(NodeTool, HandlesAreShownForAsManyNodesAsCanBeToldApart)
 TEST_F(NodeTool, ReachesAsManyPixelsAtEveryZoom)
 {
     using enum CVX_VornCursorKind;
+    Layers()[0]->SetFillType(FillType::None);
     for (const double zoom : {0.15, 0.36, 1.0, 4.0, 20.0}) {
         window.SetZoom(zoom, 3, 1);
         const double pixel = 1 / K / zoom;
+        Select({});
+        Use(Tool::Arrow);
+        Hover({3 - 2 * pixel, 1 + 10 * pixel});
+        EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::Move) << zoom;
+        Hover({3 - 10 * pixel, 1 + 10 * pixel});
+        EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::Select) << zoom;
         for (const auto& [tool, on_node, on_segment, off] :
              {std::tuple{Tool::ArrowNode, OverNode, OverSegment, Nodes}, {Tool::Draw, PenRemove, PenAdd, PenStart}}) {
             Use(tool);
