@@ -264,7 +264,7 @@ void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags
     const bool is_dots = type_ == CVX_VornObjectType::Rhinestones || // from afar
                          std::ranges::any_of(GetOutlinePath().Subpaths(), is_perforation);
     cairo_set_line_cap(cairo, is_dots ? CAIRO_LINE_CAP_ROUND : static_cast<cairo_line_cap_t>(stroke_cap_));
-    cairo_set_line_join(cairo, static_cast<cairo_line_join_t>(stroke_join_));
+    cairo_set_line_join(cairo, is_real ? static_cast<cairo_line_join_t>(stroke_join_) : CAIRO_LINE_JOIN_ROUND);
     cairo_set_miter_limit(cairo, extras_ ? extras_->miter_limit : DefaultMiterLimit);
     StrokePath(cairo, IsShownInParts(GetOutlinePath()));
 }

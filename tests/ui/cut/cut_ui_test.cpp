@@ -214,6 +214,30 @@ TEST_F(Cut, ThePreviewClosesNoLineThatTheMatCutsOff)
     Run(command::CutWith);
 }
 
+TEST_F(Cut, ThePreviewShowsWhatIsCutUnderAnotherShape)
+{
+    const COLORREF black = RGB(0, 0, 0);
+    UseCutter(Brand::Quorvanta);
+    for (const double inset : {4, 1}) { // the frame lies in front
+        AddRectangle(inset, inset, 12 - 2 * inset, 12 - 2 * inset).SetFillColor(CVX_VornColor::FromColorRef(black));
+        In(cut_window, [&](HWND dialog) {
+            const HWND preview = GetDlgItem(dialog, 1492);
+            const CVX_Rect area = GetClientRect(preview);
+            std::vector<int> seen; // black ones on a line through the middle
+            for (int x = 30; x < area.right; ++x) {
+                if (PixelAt(preview, x, area.bottom / 2) == black)
+                    seen.push_back(x);
+            }
+            int lines = 0;
+            for (int x = seen.front(); x < seen.back(); ++x)
+                lines += GetRValue(PixelAt(preview, x, area.bottom / 2)) > 100;
+            EXPECT_EQ(lines > 0, inset == 1);
+            ClickItem(dialog, IDCANCEL);
+        });
+        Run(command::CutWith);
+    }
+}
+
 TEST_F(Cut, ThePlotterCutsWhereThePreviewShows)
 {
     // No mirror maps these two onto themselves.

@@ -6,10 +6,12 @@
 #include "document/project/project.h"
 #include "geometry/units.h"
 #include "imaging/gdi_font.h"
+#include "imaging/image.h"
 #include "platform/drawing/theme.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -57,6 +59,21 @@ bool HasOpenContour(const CVX_VornObject& object)
 int Round(double pixels)
 {
     return static_cast<int>(std::lround(std::clamp(pixels, -1e9, 1e9)));
+}
+
+// What is cut under another object, or on a fill of its own color: around a node, the picture is all the same.
+bool IsHidden(const CVX_VornObject& object, const CVX_Image& picture, cairo_t* view)
+{
+    return std::ranges::any_of(object.GetEffectivePath().Subpaths(), [&](const auto& contour) {
+        constexpr int side = 5;
+        Point node = contour->FirstPoint()->Position();
+        cairo_user_to_device(view, &node.x, &node.y);
+        const int x = Round(node.x) - side / 2, y = Round(node.y) - side / 2;
+        bool is_plain = x >= 0 && y >= 0 && x + side <= picture.width && y + side <= picture.height;
+        for (int i = 0; is_plain && i < side * side; ++i)
+            is_plain = std::memcmp(picture.Row(y) + 4 * x, picture.Row(y + i / side) + 4 * (x + i % side), 4) == 0;
+        return is_plain;
+    });
 }
 
 } // namespace
@@ -321,11 +338,17 @@ void CVX_VornControlCutPreview::DrawJob()
                                                                                        : DrawFlags();
         object->Draw(buffer_, flags & ~left_out);
     }
-    for (const auto& [color, pixels] : {std::pair(RGB(255, 255, 255), 4), {RGB(170, 170, 170), 2}}) { // on any ground
-        const CVX_VornColor not_cut = CVX_VornColor::FromColorRef(color);
-        cairo_set_line_width(cairo, pixels / zoom_);
-        for (CVX_VornObject* object : data.left_out)
-            object->Draw(buffer_, (flags & ~DrawFills) | StrokeWithColor, nullptr, &not_cut);
+    CVX_Image picture;
+    buffer_.CopyToImage(picture);
+    ObjectLinks hidden = data.objects;
+    std::erase_if(hidden, [&](const CVX_VornObject* object) { return !IsHidden(*object, picture, cairo); });
+    for (const auto& [objects, gray] : {std::pair(&hidden, 0), {&data.left_out, 140}}) {
+        for (const auto& [level, pixels] : {std::pair(255, 3), {gray, 1}}) { // on any ground
+            const CVX_VornColor color = CVX_VornColor::FromColorRef(theme::Gray(level));
+            cairo_set_line_width(cairo, pixels / zoom_);
+            for (CVX_VornObject* object : *objects)
+                object->Draw(buffer_, (flags & ~DrawFills) | StrokeWithColor, nullptr, &color);
+        }
     }
     buffer_.Restore();
 }
