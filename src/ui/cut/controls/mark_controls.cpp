@@ -43,18 +43,17 @@ constexpr struct {
 constexpr struct {
     ItemId label, box;
     TextId refusal;
-    MeasureUnit unit;
-    double factor; // from the marks' unit to the box's
+    double per_inch; // of the marks' unit
     double Marks::*value;
     bool (Marks::*set)(double);
     Marks::Range (Marks::*get_range)() const;
 } size_rows[] = {
-    {MarkOffsetLabel, MarkOffset, text::TheMarkOffsetMustBeBetween, MeasureUnit::Centimeter, 2.54, &Marks::offset,
-     &Marks::SetOffset, &Marks::GetOffsetRange},
-    {MarkSizeLabel, MarkSize, text::TheMarkSizeMustBeBetween, MeasureUnit::Centimeter, 0.1, &Marks::size,
-     &Marks::SetSize, &Marks::GetSizeRange},
-    {MarkThicknessLabel, MarkThickness, text::TheMarkThicknessMustBeBetween, MeasureUnit::Millimeter, 1,
-     &Marks::thickness, &Marks::SetThickness, &Marks::GetThicknessRange},
+    {MarkOffsetLabel, MarkOffset, text::TheMarkOffsetMustBeBetween, 1, &Marks::offset, &Marks::SetOffset,
+     &Marks::GetOffsetRange},
+    {MarkSizeLabel, MarkSize, text::TheMarkSizeMustBeBetween, 25.4, &Marks::size, &Marks::SetSize,
+     &Marks::GetSizeRange},
+    {MarkThicknessLabel, MarkThickness, text::TheMarkThicknessMustBeBetween, 25.4, &Marks::thickness,
+     &Marks::SetThickness, &Marks::GetThicknessRange},
 };
 
 constexpr struct {
@@ -114,8 +113,8 @@ void MarkControls::BindControls()
     for (size_t row = 0; row < sizes_.size(); ++row) {
         show(HasMarks(), {size_rows[row].label, size_rows[row].box});
         if (attach(sizes_[row], size_rows[row].box, InputFilter::Decimal))
-            sizes_[row].AddLittleArrows(0, 0, 0.05);
-        sizes_[row].SetUnit(size_rows[row].unit);
+            sizes_[row].AddLittleArrows(0, 0, 1);
+        sizes_[row].SetUnit(MeasureUnitOf(units_));
         sizes_[row].SetDecimals(3);
     }
     for (size_t row = 0; row < segments_.size(); ++row) {
@@ -145,11 +144,13 @@ void MarkControls::DataToControls()
 void MarkControls::ShowSizes()
 {
     const Marks& marks = *settings_.GetRegMarks();
+    const double step = units_ == MatUnits::Inches ? 0.005 : UnitFactor(units_) / 254;
     for (size_t row = 0; row < sizes_.size(); ++row) {
         const auto& size = size_rows[row];
         const Marks::Range range = (marks.*size.get_range)();
-        sizes_[row].SetSteps(range.minimum * size.factor, range.maximum * size.factor, 0.05);
-        sizes_[row].SetValue(marks.*size.value * size.factor, 0, 3);
+        const double factor = UnitFactor(units_) / size.per_inch;
+        sizes_[row].SetSteps(range.minimum * factor, range.maximum * factor, step);
+        sizes_[row].SetValue(marks.*size.value * factor, 0, 3);
     }
 }
 
@@ -172,18 +173,17 @@ bool MarkControls::StoreSize(size_t row)
 {
     Marks& marks = *settings_.GetRegMarks();
     const auto& size = size_rows[row];
-    const double typed = sizes_[row].GetValue().value_or(0);
+    const double factor = UnitFactor(units_) / size.per_inch, typed = sizes_[row].GetValue().value_or(0);
     const Marks::Range range = (marks.*size.get_range)();
-    double value = typed / size.factor;
+    double value = typed / factor;
     if (const double nearest = std::clamp(value, range.minimum, range.maximum);
-        std::abs(nearest - value) * size.factor < shown_precision)
+        std::abs(nearest - value) * factor < shown_precision)
         value = nearest;
-    const bool is_unchanged = typed <= 0 || std::abs(typed - marks.*size.value * size.factor) < shown_precision;
+    const bool is_unchanged = typed <= 0 || std::abs(typed - marks.*size.value * factor) < shown_precision;
     const bool accepted = is_unchanged || (marks.*size.set)(value);
-    sizes_[row].SetValue(marks.*size.value * size.factor, 0, 3); // first: the message takes the focus from the box
+    sizes_[row].SetValue(marks.*size.value * factor, 0, 3); // first: the message takes the focus from the box
     if (!accepted)
-        ShowErrorMessageById(host_, text::InvalidInput, size.refusal, range.minimum * size.factor,
-                             range.maximum * size.factor);
+        ShowErrorMessageById(host_, text::InvalidInput, size.refusal, range.minimum * factor, range.maximum * factor);
     return accepted;
 }
 

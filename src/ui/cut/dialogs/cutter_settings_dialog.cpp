@@ -13,6 +13,7 @@
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/message_box.h"
+#include "ui/workspace/lengths.h"
 
 #include <algorithm>
 #include <cmath>
@@ -80,7 +81,8 @@ private:
     {
         return unit == LengthUnit::Steps ? 1 : settings_.steps_per_inch / (unit == LengthUnit::Millimeter ? 25.4 : 1);
     }
-    double ReadSteps(const CVX_ControlEditBox& box, LengthUnit unit = LengthUnit::Inch) const
+    double StepsPerProjectUnit() const { return settings_.steps_per_inch / UnitFactor(cut_.project.mat_units); }
+    double ReadSteps(const CVX_ControlEditBox& box, LengthUnit unit) const
     {
         return box.GetDoubleValue() * StepsPerUnit(unit);
     }
@@ -117,8 +119,8 @@ private:
         attach_box(surface_height_, SurfaceHeight, InputFilter::Integer);
         attach_box(jog_normal_, JogNormal, InputFilter::Decimal);
         attach_box(jog_fast_, JogFast, InputFilter::Decimal);
-        for (CVX_ControlEditBoxMeasure* box : {&offset_x_, &offset_y_})
-            box->SetUnit(Has(Feature::OriginOffset) ? MeasureUnit::Millimeter : MeasureUnit::Inch);
+        for (CVX_ControlEditBoxMeasure* box : {&offset_x_, &offset_y_, &jog_normal_, &jog_fast_})
+            box->SetUnit(Has(Feature::OriginOffset) ? MeasureUnit::Millimeter : MeasureUnitOf(cut_.project.mat_units));
 
         simple_speed_.Attach(SimpleSpeed, *this);
         use_move_speed_.Attach(UseMoveSpeed, *this);
@@ -148,14 +150,14 @@ private:
     {
         step_size_.SetCurSel(settings_.GetStepSizeRow());
         ShowResolution(settings_.steps_per_inch_x, settings_.steps_per_inch_y);
-        const double steps_per_inch = StepsPerUnit(LengthUnit::Inch);
-        offset_x_.SetValue(settings_.second_tool_offset_x / steps_per_inch, 0, 4);
-        offset_y_.SetValue(settings_.second_tool_offset_y / steps_per_inch, 0, 4);
+        const double steps_per_unit = StepsPerProjectUnit();
+        offset_x_.SetValue(settings_.second_tool_offset_x / steps_per_unit, 0, 4);
+        offset_y_.SetValue(settings_.second_tool_offset_y / steps_per_unit, 0, 4);
         if (Has(Feature::OriginOffset))
             ShowOriginOffset();
         surface_height_.SetInt(settings_.tool_surface_height);
-        jog_normal_.SetValue(settings_.jog_steps[normal_jog] / steps_per_inch, 0, 4);
-        jog_fast_.SetValue(settings_.jog_steps[fast_jog] / steps_per_inch, 0, 4);
+        jog_normal_.SetValue(settings_.jog_steps[normal_jog] / steps_per_unit, 0, 4);
+        jog_fast_.SetValue(settings_.jog_steps[fast_jog] / steps_per_unit, 0, 4);
 
         const auto* rate = std::ranges::find(baud_rates, settings_.port_settings.baud);
         baud_.SetCurSel(rate == std::end(baud_rates) ? 1 : static_cast<int>(rate - baud_rates));
@@ -273,7 +275,7 @@ private:
     void StoreLengths()
     {
         const auto steps = [&](const CVX_ControlEditBoxMeasure& box) {
-            return box.GetValue().value_or(0) * StepsPerUnit(LengthUnit::Inch);
+            return box.GetValue().value_or(0) * StepsPerProjectUnit();
         };
         if (Has(Feature::SecondTool)) {
             settings_.second_tool_offset_x = ToInteger(std::round(steps(offset_x_)));
@@ -282,7 +284,7 @@ private:
         }
         if (Has(Feature::JogSteps)) {
             // What the four decimals have dropped, or each saving would take a step away
-            const double shown_precision = 0.00005 * StepsPerUnit(LengthUnit::Inch);
+            const double shown_precision = 0.00005 * StepsPerProjectUnit();
             settings_.jog_steps[normal_jog] = ToInteger(std::max(steps(jog_normal_), 0.0) + shown_precision);
             settings_.jog_steps[fast_jog] = ToInteger(std::max(steps(jog_fast_), 0.0) + shown_precision);
         }

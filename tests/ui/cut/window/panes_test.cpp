@@ -595,7 +595,7 @@ TEST_F(CutterSettings, CancelPutsBackWhatSetDefaultsHasTaken)
             before = describe();
             ClickItem(dialog, set_defaults);
             EXPECT_EQ(Settings().origin_offset_x, 0);
-            Enter(mark_size, L"2.2");
+            Enter(mark_size, L"22 mm");
             EXPECT_NE(describe(), before);
             ClickItem(dialog, IDCANCEL);
             EXPECT_EQ(describe(), before);
@@ -624,6 +624,7 @@ TEST_F(CutterSettings, ALanguageBringsItsStepSizeUntilTheUserChoosesAnother)
 TEST_F(CutterSettings, ValuesAreConvertedCheckedAndSaved)
 {
     UseCutter(Brand::KnkForce);
+    Project().mat_units = MatUnits::Millimeters;
     Settings().feature_flags |= Feature::Resolution | Feature::JogSteps;
     Open([&] {
         Pick(1765, 1);
@@ -635,12 +636,11 @@ TEST_F(CutterSettings, ValuesAreConvertedCheckedAndSaved)
         EXPECT_EQ(Settings().steps_per_inch_x, 1016);
         Enter(1766, L"1020");
 
-        const std::wstring size = Text(1769);
         NextMessageBox(IDOK);
         Enter(1769, L"900");
-        EXPECT_EQ(Text(1769), size);
+        EXPECT_EQ(Text(1769), L"12.000 mm");
         Enter(2104, L"700");
-        Enter(1880, L"0.0999");
+        Enter(1880, L"2.5375");
     });
     const std::unique_ptr<CVX_VornCutter> cutter = Restart();
     EXPECT_EQ(cutter->GetSettings().steps_per_inch_x, 1020);
