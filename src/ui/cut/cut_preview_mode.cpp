@@ -9,6 +9,7 @@
 #include "resources/dialogs/cut.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/cut/cut_preparation.h"
+#include "ui/design_dialogs/design_dialog.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/image_control.h"
 #include "ui/workspace/workspace.h"
@@ -26,20 +27,24 @@ public:
     void Open()
     {
         CreateModeless(dialog::preview_options::Template, workspace_);
-        const CVX_VornPreferences& preferences = GetPreferences();
-        const int x = preferences.preview_window_x, y = preferences.preview_window_y;
-        if (x != -1 && y != -1) {
-            const CVX_Rect screen = workspace_.GetWorkArea();
-            SetPosition(x < 0 || x > screen.right ? 0 : x, y < 0 || y > screen.bottom ? 0 : y);
-        }
+        const CVX_VornControlMatUI& canvas = workspace_.GetMatUI();
+        const Bounds mat = Scaled({0, 0, canvas.GetView().width, canvas.GetView().height}, InternalUnitsFactor);
+        first_place_ = {GetPreferences().preview_window_x, GetPreferences().preview_window_y};
+        if (!workspace_.GetWorkArea().Contains(first_place_)) // the user hasn't chosen any, or the screen is gone
+            first_place_ = FindPlaceBeside(mat, canvas, *this);
+        SetPosition(first_place_.x, first_place_.y);
         Show();
     }
 
     void Close()
     {
+        constexpr int title_height = 40; // the desktop may count a window's place with it
         const CVX_Rect place = GetNormalRect();
-        GetPreferences().preview_window_x = place.left;
-        GetPreferences().preview_window_y = place.top;
+        if (std::abs(place.left - first_place_.x) > title_height ||
+            std::abs(place.top - first_place_.y) > title_height) {
+            GetPreferences().preview_window_x = place.left;
+            GetPreferences().preview_window_y = place.top;
+        }
         DestroyWindow();
     }
 
@@ -98,6 +103,7 @@ private:
     }
 
     CVX_VornWorkspaceUI& workspace_;
+    POINT first_place_;
     std::array<CVX_ControlCheckBox, std::size(options)> boxes_;
     CVX_ControlImage cut_swatch_, draw_swatch_, print_swatch_;
 };

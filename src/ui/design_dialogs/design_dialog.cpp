@@ -31,6 +31,22 @@ void KeepPlace(DialogId dialog, POINT place)
 
 } // namespace
 
+POINT FindPlaceBeside(const Bounds& objects, const CVX_VornControlMatUI& canvas, const CVX_Dialog& dialog)
+{
+    constexpr int gap = 24;
+    const CVX_Rect own = dialog.GetScreenRect(), work = dialog.GetWorkArea();
+    const Bounds seen = canvas.GetView().MatRectToScreen(objects);
+    const POINT corner = canvas.ToScreen(POINT{static_cast<int>(seen.left), static_cast<int>(seen.top)});
+    const CVX_Rect selected = {corner.x, corner.y, corner.x + static_cast<int>(seen.Width()),
+                               corner.y + static_cast<int>(seen.Height())};
+    const int level = std::clamp(selected.top, work.top, std::max(work.bottom - own.Height() - gap, work.top));
+    if (selected.right + gap + own.Width() <= work.right)
+        return {selected.right + gap, level};
+    if (selected.left - gap - own.Width() >= work.left)
+        return {selected.left - gap - own.Width(), level};
+    return {work.right - own.Width(), level};
+}
+
 // ---- Running it ----
 
 DesignDialog::DesignDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id)
@@ -63,24 +79,6 @@ void DesignDialog::Finish(int result)
     EndModal(result);
 }
 
-// The preview lies where the selection does.
-POINT DesignDialog::FindPlaceBesideSelection() const
-{
-    constexpr int gap = 24;
-    const CVX_Rect own = GetScreenRect(), work = GetWorkArea();
-    const CVX_VornControlMatUI& canvas = workspace_.GetMatUI();
-    const Bounds seen = canvas.GetView().MatRectToScreen(workspace_.GetSelection()->GetBounds());
-    const POINT corner = canvas.ToScreen(POINT{static_cast<int>(seen.left), static_cast<int>(seen.top)});
-    const CVX_Rect selected = {corner.x, corner.y, corner.x + static_cast<int>(seen.Width()),
-                               corner.y + static_cast<int>(seen.Height())};
-    const int level = std::clamp(selected.top, work.top, std::max(work.bottom - own.Height() - gap, work.top));
-    if (selected.right + gap + own.Width() <= work.right)
-        return {selected.right + gap, level};
-    if (selected.left - gap - own.Width() >= work.left)
-        return {selected.left - gap - own.Width(), level};
-    return {work.right - own.Width(), level};
-}
-
 bool DesignDialog::OnShowWindow(bool shown)
 {
     if (shown) {
@@ -88,7 +86,7 @@ bool DesignDialog::OnShowWindow(bool shown)
         if (const std::optional<POINT> kept = FindKeptPlace(template_id_))
             put(*kept);
         else if (GetParentWindow() == workspace_ && workspace_.GetSelection() && !workspace_.GetSelection()->IsEmpty())
-            put(FindPlaceBesideSelection());
+            put(FindPlaceBeside(workspace_.GetSelection()->GetBounds(), workspace_.GetMatUI(), *this));
         const CVX_Rect own = GetScreenRect(), work = GetWorkArea(); // a screen may be gone
         first_place_ = {std::clamp(own.left, work.left, std::max(work.right - own.Width(), work.left)),
                         std::clamp(own.top, work.top, std::max(work.bottom - own.Height(), work.top))};

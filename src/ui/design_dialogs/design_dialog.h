@@ -1,4 +1,4 @@
-// The base of the modal dialogs that work on the design.
+// The base of the modal dialogs that work on the design, and where they open.
 #pragma once
 
 #include "ui/design_dialogs/preview_objects.h"
@@ -10,6 +10,9 @@
 
 // Of all effects on outlines and pictures; not saved
 inline bool AutoPreviewOfEffects = false;
+
+// On the screen: right or left of objects on the mat, or where it covers least of them.
+POINT FindPlaceBeside(const Bounds& objects, const CVX_VornControlMatUI& canvas, const CVX_Dialog& dialog);
 
 // A subclass binds its items to its settings in BindControls, and does its work in Apply. Every way out but OK is
 // Cancel: previews go, and an edit that was begun is taken back.
@@ -68,7 +71,6 @@ protected:
 private:
     void Finish(int result);
     void OnPreviewDue();
-    POINT FindPlaceBesideSelection() const;
 
     const DialogId template_id_;
     POINT first_place_;

@@ -23,7 +23,7 @@ void PlaceWindow(MainWindow& window, const CVX_Rect& place, bool maximized)
         window.Maximize();
 }
 
-// Inside the work area. Without a place of its own it lies in the canvas' lower right corner: there it covers neither
+// Inside the work area. Without a place of its own it lies in the canvas' lower left corner: there it covers neither
 // the panels nor the middle of the mat; where that takes more room than there is, it stays closed.
 void PlaceLibraryWindow(MainWindow& window, CVX_Rect place, bool shown)
 {
@@ -31,9 +31,8 @@ void PlaceLibraryWindow(MainWindow& window, CVX_Rect place, bool shown)
     if (place.IsEmpty()) {
         const CVX_Rect canvas = window.GetMatUI().GetScreenRect();
         shown = shown && canvas.Width() >= 2 * least_width; // else the user opens it
-        place = {canvas.right - std::max(canvas.Width() / 2 - highest_title, least_width),
-                 canvas.bottom - std::clamp(canvas.Height() / 2 - highest_title, least_height, height), canvas.right,
-                 canvas.bottom};
+        place = {canvas.left, canvas.bottom - std::clamp(canvas.Height() / 2 - highest_title, least_height, height),
+                 canvas.left + std::max(canvas.Width() / 2 - highest_title, least_width), canvas.bottom};
     }
     MONITORINFO monitor;
     if (GetMonitorInfoW(MonitorFromRect(place, MONITOR_DEFAULTTONEAREST), monitor)) {

@@ -159,6 +159,7 @@ TEST_F(CutterMenu, ThePreviewEndsBeforeThePageChanges)
         Command(command::Preview);
         Command(command::Preview);
         EXPECT_TRUE(canvas.IsInPreview());
+        EXPECT_GT(GetWindowRect(GetActiveWindow()).left, canvas.ToScreen(PixelOf(12, 0)).x) << "beside the mat";
         EXPECT_FALSE(IsWindowVisible(floating.GetWindow()));
         change();
         EXPECT_FALSE(canvas.IsInPreview());
