@@ -8,7 +8,7 @@
 #include <algorithm>
 
 namespace {
-constexpr COLORREF title_ground = theme::Gray(0xDE), side_bar_ground = theme::Gray(0x20);
+constexpr COLORREF title_ground = theme::Gray(0xDE), side_bar_ground = CVX_ControlSplitBar::ground;
 
 std::wstring TitleOf(const PanelEntry& entry)
 {
@@ -114,10 +114,6 @@ void CVX_VornPropSideBarUI::OnPaint(HDC dc)
             icons_.Draw(dc, entry->icon, place, side_bar_ground, IsEnabled());
             theme::DrawFlatButton(dc, place, {.focused = entry == focused_, .ground = side_bar_ground}, false);
         }
-        const int bottom = group->GetBottom(), top = bottom - PanelGroup::band_height;
-        theme::FillArea(dc, {0, top, width, bottom}, RGB(0xBF, 0xBA, 0xA5));
-        for (const auto& [y, gray] : {std::pair{top, 0xE3}, {top + 1, 0xFF}, {bottom - 2, 0xA0}, {bottom - 1, 0x69}})
-            theme::FillArea(dc, {0, y, width, y + 1}, theme::Gray(gray));
     }
 }
 

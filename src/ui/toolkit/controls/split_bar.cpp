@@ -1,7 +1,5 @@
 #include "ui/toolkit/controls/split_bar.h"
 
-#include "platform/drawing/theme.h"
-
 CVX_ControlSplitBar::CVX_ControlSplitBar(Orientation orientation)
     : DrawnControl(L"WNDCLASS_CONTROLSPLITBAR"), orientation_(orientation)
 {
@@ -16,18 +14,7 @@ bool CVX_ControlSplitBar::Create(const CVX_Rect& area, CVX_Window parent)
 
 void CVX_ControlSplitBar::OnPaint(HDC dc)
 {
-    const CVX_Rect area = GetClientRect();
-    theme::FillArea(dc, area, GetSysColor(COLOR_MENU));
-    const auto draw_line = [&](int at, COLORREF color) {
-        const CVX_Rect line = orientation_ == Orientation::Vertical ? CVX_Rect{at, 0, at + 1, area.bottom}
-                                                                    : CVX_Rect{0, at, area.right, at + 1};
-        theme::FillArea(dc, line, color);
-    };
-    const int thickness = orientation_ == Orientation::Vertical ? area.right : area.bottom;
-    draw_line(0, theme::Gray(0xE3));
-    draw_line(1, theme::Gray(0xFF));
-    draw_line(thickness - 1, theme::Gray(0x69));
-    draw_line(thickness - 2, theme::Gray(0xA0));
+    theme::FillArea(dc, GetClientRect(), ground);
 }
 
 void CVX_ControlSplitBar::OnLButtonDown(int x, int y, UINT)

@@ -1,11 +1,13 @@
 // The bar between two panes, with which the user gives one of them more room.
 #pragma once
 
+#include "platform/drawing/theme.h"
 #include "ui/toolkit/drawn_control.h"
 
 class CVX_ControlSplitBar : public DrawnControl {
 public:
     enum class Orientation { Horizontal, Vertical }; // an upright bar divides left from right
+    static constexpr COLORREF ground = theme::Gray(0x20);
     explicit CVX_ControlSplitBar(Orientation orientation);
 
     bool Create(const CVX_Rect& area, CVX_Window parent);

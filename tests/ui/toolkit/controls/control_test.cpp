@@ -192,8 +192,7 @@ TEST_F(ControlTest, SplitBarsDragUntilTheyAreLetGo)
     const size_t moves = bar.dragged.size();
     MoveMouse(bar.GetWindow(), 5, 10);
     EXPECT_EQ(bar.dragged.size(), moves);
-    EXPECT_EQ(PixelAt(bar.GetWindow(), 1, 50), RGB(255, 255, 255));
-    EXPECT_EQ(PixelAt(bar.GetWindow(), 7, 50), RGB(0x69, 0x69, 0x69));
+    EXPECT_EQ(PixelAt(bar.GetWindow(), 1, 50), bar.ground);
 }
 
 TEST_F(ControlTest, TabsShowOnePageAndLetTheFocusIntoIt)
