@@ -284,14 +284,18 @@ void DrawPageTemplates(CVX_GraphicsContext& context, const CVX_VornPage& page)
 
 void DrawPrintMargins(CVX_GraphicsContext& context, const CVX_VornProject& project, std::wstring_view printer_name)
 {
+    if (printer_name.empty())
+        return;
+    constexpr int label_height = 16;
     const Bounds area = Scaled(GetPrintableArea(project), K);
     cairo_t* cairo = context.Cairo();
     context.Save();
-    context.SetSourceRgb(0);
-    SelectFontOfSize(context, 16);
+    context.SetSourceRgb(area.top < label_height / 2 ? Style.ruler_marks : 0); // on the mat's frame
+    SelectFontOfSize(context, label_height);
     context.MoveTo({area.left + 2, area.top - 2});
     cairo_show_text(cairo, ToUtf8(std::wstring(printer_name) + ProgramText(text::PrintMargin)).c_str());
     cairo_new_path(cairo);
+    context.SetSourceRgb(0);
     const double dash = 2;
     cairo_set_dash(cairo, &dash, 1, 0);
     cairo_set_line_width(cairo, 2);
