@@ -109,9 +109,11 @@ void DrawIntoThumbnail(CVX_VornObject& object, CVX_GraphicsContext& context)
         const double pixel = GetPixelSize(context.Cairo());
         for (CVX_VornObject* leaf : list.objects) {
             const bool has_stones = leaf->GetEffectChild(RhinestonePath); // each far smaller than a pixel
+            const double thinnest = leaf->GetEffectChild(LatticePath) ? pixel / 4 : pixel;
             double width = 0;
             leaf->GetStrokeWidth(width); // of small letters, little else would be seen if it were a pixel
-            cairo_set_line_width(context.Cairo(), std::max(width, ShowsWithoutLine(*leaf) && !has_stones ? 0 : pixel));
+            cairo_set_line_width(context.Cairo(),
+                                 std::max(width, ShowsWithoutLine(*leaf) && !has_stones ? 0 : thinnest));
             leaf->Draw(context,
                        DrawFills | DrawStrokes | DrawTranslucent | KeepLineWidth | FlagIf(has_stones, DrawOutlines));
         }
