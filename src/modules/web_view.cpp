@@ -67,6 +67,11 @@ Engine::Engine(const WebOptions& options)
     g_signal_connect(view_, "context-menu", G_CALLBACK(menu), this);
     g_signal_connect(context_, "download-started", G_CALLBACK(started), this);
     Connect(view_);
+    const auto loads = +[](GtkWidget* view, WebKitLoadEvent event) {
+        if (event >= WEBKIT_LOAD_COMMITTED) // until then the program's window says that it waits
+            gtk_widget_show(view);
+    };
+    g_signal_connect(view_, "load-changed", G_CALLBACK(loads), nullptr);
     HideSecret();
 }
 

@@ -40,7 +40,7 @@ public:
     virtual void Reload() = 0;
     virtual void ClearBackHistory() = 0;
 
-    virtual GtkWidget* GetWidget() { return nullptr; }
+    virtual GtkWidget* GetWidget() { return nullptr; } // visible from its first page on
     virtual void SetZoom(double) {}
 };
 

@@ -29,7 +29,7 @@ public:
     Embedding(HWND window, std::unique_ptr<WebEngine> made) : engine(std::move(made)), window_(window)
     {
         gtk_container_add(GTK_CONTAINER(box_), engine->GetWidget());
-        gtk_widget_show(engine->GetWidget());
+        g_signal_connect_swapped(engine->GetWidget(), "show", G_CALLBACK(gtk_widget_show), box_);
         Core().followers.emplace_back(this, [this] { Follow(); });
     }
     ~Embedding()
@@ -56,7 +56,7 @@ void Embedding::Follow()
 {
     Window* window = FindWindowOf(window_);
     GtkWidget* layout = window && IsShown(*window) ? GetBackend().GetNativeLayout(TopOf(*window).handle) : nullptr;
-    gtk_widget_set_visible(box_, layout != nullptr);
+    gtk_widget_set_visible(box_, layout && gtk_widget_get_visible(engine->GetWidget()));
     if (!layout)
         return;
     const double zoom = GetBackend().GetScale(TopOf(*window).handle) / gtk_widget_get_scale_factor(layout);

@@ -107,12 +107,10 @@ void CVX_WebBrowserControl::OnPaint(HDC dc)
     constexpr int margin = 12;
     const CVX_Rect area = GetClientRect();
     theme::FillArea(dc, area, theme::Field);
-    if (!engine_missing_)
-        return;
     SetTextColor(dc, theme::QuietText);
     SetBkMode(dc, TRANSPARENT);
-    DrawTextW(dc, ProgramText(text::ThisPageCantBeShownThe), RECT{margin, margin, area.right - margin, area.bottom},
-              DT_WORDBREAK);
+    DrawTextW(dc, engine_missing_ ? ProgramText(text::ThisPageCantBeShownThe) : TranslateName(L"Please Wait..."),
+              RECT{margin, margin, area.right - margin, area.bottom}, DT_WORDBREAK); // the first page takes seconds
 }
 
 std::optional<LRESULT> CVX_WebBrowserControl::OnMessage(UINT message, WPARAM first, LPARAM second)
