@@ -478,7 +478,7 @@ TEST_F(NodeTool, ReachesAsManyPixelsAtEveryZoom)
     for (const double zoom : {0.15, 0.36, 1.0, 4.0, 20.0}) {
         window.SetZoom(zoom, 3, 1);
         const double pixel = 1 / K / zoom;
-        Select({});
+        this->Select({});
         Use(Tool::Arrow);
         Hover({3 - 2 * pixel, 1 + 10 * pixel});
         EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::Move) << zoom;
