@@ -95,7 +95,8 @@ public:
 
     CVX_VornTileSettings tiling;
     RegMarkMode regmark_mode = RegMarkMode::None;
-    Bounds regmark_margins; // four distances, in inches
+    Bounds regmark_margins;      // four distances, in inches
+    int32_t regmark_drawing = 0; // with which they came, while the project is open
     struct {
         Point top_left, top_right, bottom_left, bottom_right; // in inches
     } regmark_corners;

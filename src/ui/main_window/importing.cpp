@@ -136,6 +136,7 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
         edit.Action()->AddItem(std::make_unique<PageMarksItem>(page));
         page.regmark_mode = margins ? RegMarkMode::Margins : RegMarkMode::None;
         page.regmark_margins = margins.value_or(page.regmark_margins);
+        page.regmark_drawing = edit.Selection().Objects().front()->GetId();
         RedrawMat(RedrawFlag::Mat);
     });
     return true;

@@ -3,7 +3,6 @@
 #include "platform/system/resource.h"
 #include "ui/workspace/workspace.h"
 #include "undo/project_action.h"
-#include "undo/undo_items.h"
 
 #include <utility>
 
@@ -110,10 +109,6 @@ bool EditScope::CommitWithoutRedraw()
         return false;
     }
     SettleMatrices(*workspace_.GetCurrentProject());
-    if (IsPageCurrent() && page_->regmark_mode == RegMarkMode::Margins && page_->Root().IsEmpty()) {
-        action_->AddItem(std::make_unique<PageMarksItem>(*page_));
-        page_->regmark_mode = RegMarkMode::None; // the margins were those of a drawing
-    }
     if (record_ == Record::Transforms && IsPageCurrent())
         page_->selection.AddTransformUndoItems(*action_);
     if (record_ != Record::Page)

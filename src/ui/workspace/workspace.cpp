@@ -1,6 +1,7 @@
 #include "ui/workspace/workspace.h"
 
 #include "document/objects/drawing.h"
+#include "document/objects/object_tree.h"
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
 #include "foundation/settings/preferences.h"
@@ -12,6 +13,7 @@
 #include "ui/workspace/edit_scope.h"
 #include "undo/project_action.h"
 #include "undo/project_history.h"
+#include "undo/undo_items.h"
 
 #include <algorithm>
 #include <utility>
@@ -263,17 +265,25 @@ ObjectLinks CVX_VornWorkspaceUI::TakeSelection()
     return objects;
 }
 
-bool CVX_VornWorkspaceUI::DeleteSelection()
+bool CVX_VornWorkspaceUI::DeleteSelection(TextId name_id)
 {
-    EditScope edit{*this, text::DeleteShape, Record::Items};
-    if (edit)
-        edit.Page().DeleteSelected(&GetFontLibrary(), edit.Undo());
-    return static_cast<bool>(edit);
+    EditScope edit{*this, name_id, Record::Items};
+    if (!edit)
+        return false;
+    CVX_VornPage& page = edit.Page();
+    const auto has_drawing = [&] { return FindObjectById(page.Root(), page.regmark_drawing) != nullptr; };
+    const bool has_margins = page.regmark_mode == RegMarkMode::Margins, had_drawing = has_margins && has_drawing();
+    page.DeleteSelected(&GetFontLibrary(), edit.Undo());
+    if (has_margins && (page.Root().IsEmpty() || had_drawing != has_drawing())) {
+        edit.Action()->AddItem(std::make_unique<PageMarksItem>(page));
+        page.regmark_mode = RegMarkMode::None; // the margins were those of the drawing
+    }
+    return true;
 }
 
 void CVX_VornWorkspaceUI::DeleteSelectionAndRefresh()
 {
-    if (DeleteSelection())
+    if (DeleteSelection(text::DeleteShape))
         UpdateTextObjects();
 }
 

@@ -82,7 +82,7 @@ public:
     CVX_VornObject* AddObject(ObjectPtr object, Flags<AddFlag> flags = 0, double x = 0, double y = 0);
     CVX_VornObject* AddCopy(const CVX_VornObject& object, Flags<AddFlag> flags = 0, double x = 0, double y = 0);
     ObjectLinks TakeSelection(); // what was selected; nothing is afterwards
-    bool DeleteSelection();
+    bool DeleteSelection(TextId name_id); // of the undo step
     void DeleteSelectionAndRefresh(); // and announces the empty selection
     bool SelectNextObject(int direction);
 

@@ -85,16 +85,23 @@ TEST_F(Importing, ADrawingComesIntoViewAsOneStep)
     EXPECT_EQ(History().GetCount(), 2u);
 }
 
-TEST_F(Importing, AnEmptiedPageForgetsTheMarksOfItsDrawing)
+TEST_F(Importing, MarksOfADrawingGoWithIt)
 {
+    AddRectangle(1, 1, 1, 1);
     Import(Write(L"framed.svg", "<svg xmlns='http://www.w3.org/2000/svg'><rect id='a.REGMARKS' width='90' height='90'/>"
                                 "<rect x='20' y='20' width='50' height='50'/></svg>"));
     EXPECT_EQ(Page().regmark_mode, RegMarkMode::Margins);
-    Command(command::SelectAll);
-    Command(command::Delete);
-    EXPECT_EQ(Page().regmark_mode, RegMarkMode::None);
-    Command(command::Undo);
-    EXPECT_EQ(Page().regmark_mode, RegMarkMode::Margins);
+    for (const int command : {command::Delete, command::Cut}) {
+        Select({Layers()[0].get()});
+        Command(command);
+        EXPECT_EQ(Page().regmark_mode, RegMarkMode::Margins);
+        Command(command::Undo);
+        Select({Layers()[1].get()});
+        Command(command);
+        EXPECT_EQ(Page().regmark_mode, RegMarkMode::None);
+        Command(command::Undo);
+        EXPECT_EQ(Page().regmark_mode, RegMarkMode::Margins);
+    }
 }
 
 TEST_F(Importing, ADrawingWithoutASizeIsNoLargerThanTheMat)

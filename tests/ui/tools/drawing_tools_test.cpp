@@ -223,7 +223,7 @@ TEST_F(Pen, ClicksMakeStraightLines)
         });
         EXPECT_EQ(NodesOf(Drawn()), ending.nodes);
         EXPECT_EQ(Contour().Points().size(), ending.nodes.size());
-        window.DeleteSelection();
+        window.DeleteSelectionAndRefresh();
     }
     const size_t steps = Steps();
     ClickAt({1, 1});

@@ -240,7 +240,7 @@ TEST_F(TextTools, AClickBehindTheLastLetterGoesOnInThatText)
         EXPECT_EQ(Layers().size(), 2u);
         Use(Tool::Arrow);
         Command(command::SelectAll);
-        window.DeleteSelection();
+        window.DeleteSelectionAndRefresh();
     }
     Use(Tool::Text);
     window.SetCurrentTextSize(4);
@@ -266,7 +266,7 @@ TEST_F(TextTools, AClickedTextBringsItsToolAndItsSize)
         ClickAt(in_text);
         EXPECT_EQ(canvas.GetToolType(), tool);
         EXPECT_EQ(CurrentGlyphAttributes.size, 1);
-        window.DeleteSelection();
+        window.DeleteSelectionAndRefresh();
     }
 }
 

@@ -101,8 +101,7 @@ void OnCut(MainWindow& window)
         window.GetMatUI().BeginTextEditing();
         return;
     }
-    EditScope edit{window, text::CutToClipboard, Record::Items};
-    edit.Page().DeleteSelected(&window.GetFontLibrary(), edit.Undo());
+    window.DeleteSelection(text::CutToClipboard);
     window.RefreshFontLists();
 }
 
