@@ -64,16 +64,19 @@ int Round(double pixels)
 // What is cut under another object, or on a fill of its own color: around a node, the picture is all the same.
 bool IsHidden(const CVX_VornObject& object, const CVX_Image& picture, cairo_t* view)
 {
-    return std::ranges::any_of(object.GetEffectivePath().Subpaths(), [&](const auto& contour) {
+    const auto is_hidden = [&](const CVX_VornPathPoint* point) {
         constexpr int side = 5;
-        Point node = contour->FirstPoint()->Position();
+        Point node = point->Position();
         cairo_user_to_device(view, &node.x, &node.y);
         const int x = Round(node.x) - side / 2, y = Round(node.y) - side / 2;
-        bool is_plain = x >= 0 && y >= 0 && x + side <= picture.width && y + side <= picture.height;
+        bool is_plain =
+            !point->IsControl() && x >= 0 && y >= 0 && x + side <= picture.width && y + side <= picture.height;
         for (int i = 0; is_plain && i < side * side; ++i)
             is_plain = std::memcmp(picture.Row(y) + 4 * x, picture.Row(y + i / side) + 4 * (x + i % side), 4) == 0;
         return is_plain;
-    });
+    };
+    return std::ranges::any_of(object.GetEffectivePath().Subpaths(),
+                               [&](const auto& contour) { return std::ranges::any_of(contour->Points(), is_hidden); });
 }
 
 } // namespace
