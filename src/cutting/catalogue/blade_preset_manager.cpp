@@ -246,12 +246,17 @@ void CVX_VornBladePresetManager::Update(const CVX_FilePath& path)
     CVX_VornBladePresetManager saved;
     if (modified_ || !saved.Load(path, false))
         return;
+    for (int index = GetUserCount(); index-- > 0;) { // all were saved: what is missing there was deleted
+        if (!saved.FindUserByName(user_[index]->name))
+            RemoveUserAt(index);
+    }
     for (const auto& preset : saved.user_) {
         if (CVX_VornBladePreset* own = FindUserByName(preset->name))
             *own = *preset;
         else
             AddUser(*preset);
     }
+    modified_ = false;
 }
 
 bool CVX_VornBladePresetManager::Save(const CVX_FilePath& path, bool force)

@@ -317,8 +317,11 @@ void CVX_VornCutter::LoadPresets(const CVX_FilePath& folder, bool all_models)
 {
     if (!all_models)
         return GetSettings().LoadPresets(folder);
+    const bool is_kept = prefs_loaded_ && DescribePrefs() == kept_prefs_;
     for (const auto& member : members_)
         member->LoadPresets(folder);
+    if (is_kept)
+        kept_prefs_ = DescribePrefs(); // a preset that was deleted elsewhere is no choice that was made here
 }
 
 bool CVX_VornCutter::SavePresets(const CVX_FilePath& folder, bool all_models)

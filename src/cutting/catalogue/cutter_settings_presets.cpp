@@ -165,7 +165,12 @@ void CVX_VornCutterSettings::LoadPresets(const CVX_FilePath& folder)
     const CVX_FilePath materials = FindPresetFile(folder, material_file, preset_file_key_, older_preset_file_key_);
     if (!holders_.empty()) {
         blade_presets_.Update(blades);
-        return material_presets_.Update(materials);
+        material_presets_.Update(materials);
+        for (Holder& holder : holders_) {
+            for (CVX_VornCutterSettingsToolData* tool : {&holder.cut, &holder.draw})
+                tool->TakeCustomPresets(GetMaterialPresets(tool->tool_index), GetBladePresets(tool->tool_index));
+        }
+        return;
     }
     AddDefaultBladePresets();
     blade_presets_.Load(blades, false);

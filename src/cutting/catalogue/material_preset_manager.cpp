@@ -328,12 +328,18 @@ bool CVX_VornCutMaterialPresetManager::Load(const CVX_FilePath& path, bool clear
 void CVX_VornCutMaterialPresetManager::Update(const CVX_FilePath& path)
 {
     CVX_VornCutMaterialPresetManager saved;
+    for (const auto& preset : built_in_) // whose names the user's don't take
+        saved.AddBuiltIn(*preset, false);
     if (modified_ || !saved.Load(path, false))
         return;
+    for (int index = GetUserCount(); index-- > 0;) { // all were saved: what is missing there was deleted
+        if (!saved.FindInLists(GetUserAt(index)->name, user_list))
+            RemoveUserAt(index);
+    }
     for (const auto& preset : saved.user_) {
         if (const Preset* own = FindInLists(preset->name, user_list))
             ReplaceUser(*own, *preset);
-        else if (!FindInLists(preset->name, built_in_list))
+        else
             AddUser(*preset, for_all_holders);
     }
     modified_ = false;

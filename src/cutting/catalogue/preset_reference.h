@@ -30,6 +30,7 @@ public:
     }
 
     Preset* Get() const { return alive_.expired() ? nullptr : preset_; }
+    bool WasDeleted() const { return preset_ && alive_.expired(); }
 
 private:
     Preset* preset_ = nullptr;

@@ -72,6 +72,21 @@ void CVX_VornCutterSettingsToolData::SetBladePreset(Blade* preset)
     ApplyBladePreset(preset);
 }
 
+void CVX_VornCutterSettingsToolData::TakeCustomPresets(CVX_VornCutMaterialPresetManager& materials,
+                                                       CVX_VornBladePresetManager& blades)
+{
+    const bool draws = holder_kind == HolderKind::Pen;
+    if (blade_preset_.WasDeleted()) {
+        RememberBladePreset(draws ? &blades.custom_draw : &blades.custom_cut);
+        StoreToBladePreset(GetBladePreset());
+    }
+    if (material_preset_.WasDeleted()) {
+        RememberMaterialPreset(draws ? &materials.custom_draw : &materials.custom_cut);
+        StoreToMaterialPreset(GetMaterialPreset(), false);
+        GetMaterialPreset()->SetHolder(GetBladePreset());
+    }
+}
+
 // Values between a preset and this record
 
 void CVX_VornCutterSettingsToolData::ApplyBladePreset(const Blade* preset)

@@ -7,6 +7,8 @@
 #include <cstdint>
 #include <memory>
 
+class CVX_VornBladePresetManager;
+class CVX_VornCutMaterialPresetManager;
 class CVX_VornCutterSettings;
 
 enum class HolderKind : int32_t { Blade = 0, Pen = 1 };
@@ -33,6 +35,8 @@ public:
     CVX_VornBladePreset* GetBladePreset() const { return blade_preset_.Get(); }
     void SetBladePreset(CVX_VornBladePreset* preset);
     void RememberBladePreset(CVX_VornBladePreset* preset) { blade_preset_ = preset; }
+    // In the place of those that were deleted: the values stay, as if they were set by hand.
+    void TakeCustomPresets(CVX_VornCutMaterialPresetManager& materials, CVX_VornBladePresetManager& blades);
 
     // Values between a preset and this record, those that the preset carries. Null changes nothing.
     void ApplyBladePreset(const CVX_VornBladePreset* preset);

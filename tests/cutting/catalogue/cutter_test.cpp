@@ -184,6 +184,47 @@ TEST_F(Cutters, TakeThePresetsThatAnotherCopyOfTheProgramHasSaved)
     EXPECT_EQ(first->GetMaterialPresetManager().FindUserByName(L"Felt")->pressure, 90);
 }
 
+TEST_F(Cutters, LoseThePresetsThatAnotherCopyOfTheProgramHasDeletedButNotTheirValues)
+{
+    using Manager = CVX_VornCutMaterialPresetManager;
+    auto first = Start(two_heads);
+    Manager& materials = first->GetMaterialPresetManager();
+    CVX_VornBladePresetManager& blades = first->GetSettings().GetBladePresets(0);
+    const std::wstring standard = materials.GetBuiltInAt(0)->name; // and wasn't where it was saved, as in a language
+    for (const std::wstring& name : {std::wstring(L"Felt"), standard})
+        materials.AddUser({name, 2, 30, PresetType::Cut}, Manager::for_all_holders | Manager::mark_modified);
+    blades.AddUser({L"Thin", 70, 2, CVX_VornBladePreset::Offset, PresetType::Cut});
+    blades.SetModified(true);
+    ASSERT_TRUE(first->SavePresets(prefs, true));
+
+    auto second = Start(two_heads);
+    CVX_VornCutterSettings& settings = second->GetSettings();
+    for (const int32_t holder : {0, 1}) {
+        settings.GetCutTool(holder)->SetMaterialPreset(settings.GetMaterialPresets(holder).FindUserByName(L"Felt"));
+        settings.GetCutTool(holder)->SetBladePreset(settings.GetBladePresets(holder).FindUserByName(L"Thin"));
+    }
+    ASSERT_TRUE(second->SavePrefs(prefs));
+    materials.RefreshLists();
+    materials.RemoveUserAt(materials.IndexOf(materials.FindUserByName(L"Felt")) - materials.GetFirstUserIndex());
+    blades.RemoveUser(blades.FindUserByName(L"Thin"));
+    ASSERT_TRUE(first->SavePresets(prefs, true));
+
+    second->LoadPresets(prefs, true);
+    for (const int32_t holder : {0, 1}) {
+        Manager& own = settings.GetMaterialPresets(holder);
+        const CVX_VornCutterSettingsToolData& tool = *settings.GetCutTool(holder);
+        EXPECT_FALSE(own.FindUserByName(L"Felt") || settings.GetBladePresets(holder).FindUserByName(L"Thin"));
+        EXPECT_TRUE(own.FindUserByName(standard + L" *"));
+        EXPECT_TRUE(tool.GetMaterialPreset() == &own.custom_cut && own.custom_cut.pressure == 30) << holder;
+        EXPECT_EQ(tool.GetBladePreset()->offset, 70);
+    }
+    first->LoadPrefs(prefs);
+    first->GetSettings().GetCutTool(0)->pressure = 55;
+    ASSERT_TRUE(first->SavePrefs(prefs));
+    second->LoadPrefs(prefs);
+    EXPECT_EQ(settings.GetCutTool(0)->pressure, 55) << "nothing else was chosen here";
+}
+
 TEST_F(Cutters, LendAModelToAJob)
 {
     auto cutter = Start(slash);

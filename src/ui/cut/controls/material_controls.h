@@ -108,7 +108,7 @@ private:
     void AddBladePreset();
     void DeleteBladePreset();
     Material DescribeMaterial() const;
-    std::vector<Tool*> GetAllTools();
+    void UpdatePresets();
 
     CVX_Dialog& host_;
     CVX_VornProject& project_;

@@ -14,12 +14,6 @@ namespace {
 using Controls = CVX_VornCutSettingsMaterialControls4;
 using Materials = CVX_VornCutMaterialPresetManager;
 
-// Before each change: another copy of the program may have saved its own since this window was opened.
-void UpdatePresets(CVX_VornCutterSettings& settings)
-{
-    settings.LoadPresets(GetAppFolderSet().presets);
-}
-
 void SavePresets(CVX_VornCutterSettings& settings, CVX_Window owner)
 {
     if (!settings.SavePresets(GetAppFolderSet().presets))
@@ -28,16 +22,14 @@ void SavePresets(CVX_VornCutterSettings& settings, CVX_Window owner)
 
 } // namespace
 
-std::vector<Controls::Tool*> Controls::GetAllTools()
+// Before and after each change: another copy of the program may have saved its own since this window was opened.
+void Controls::UpdatePresets()
 {
-    std::vector<Tool*> tools;
-    for (int32_t holder = 0; holder < GetSettings().GetToolCount(); ++holder)
-        tools.insert(tools.end(), {GetSettings().GetCutTool(holder), GetSettings().GetDrawTool(holder)});
-    if (trial) {
-        for (Tool& tool : trial->tools)
-            tools.push_back(&tool);
-    }
-    return tools;
+    GetSettings().LoadPresets(GetAppFolderSet().presets);
+    if (!trial)
+        return;
+    for (Tool& tool : trial->tools)
+        tool.TakeCustomPresets(GetMaterials(tool.tool_index, true), GetBlades(tool.tool_index, true));
 }
 
 void Controls::AddMaterialPreset()
@@ -46,7 +38,7 @@ void Controls::AddMaterialPreset()
     Material preset = DescribeMaterial();
     if (!RunAddPresetDialog(host_, cutter_, GetSavedMaterials(), preset))
         return;
-    UpdatePresets(GetSettings());
+    UpdatePresets();
     Materials& all = GetSavedMaterials().GetOwner();
     if (const Material* old = all.FindInLists(preset.name, Materials::user_list)) {
         project_.ApplyMaterialPresetChange(*old, preset);
@@ -65,20 +57,12 @@ void Controls::DeleteMaterialPreset()
     const Material* chosen = GetChosenMaterial();
     if (!chosen || chosen->locked)
         return;
-    UpdatePresets(GetSettings());
-    const Material gone = *chosen;
-    for (Tool* tool : GetAllTools()) {
-        if (const Material* preset = tool->GetMaterialPreset(); !preset || preset->locked || !preset->IsSame(gone))
-            continue;
-        Materials& own = GetMaterials(tool->tool_index, trial && trial->FindHolder(*tool) >= 0);
-        Material& custom = gone.type == PresetType::Draw ? own.custom_draw : own.custom_cut;
-        tool->StoreToMaterialPreset(&custom, false);
-        custom.SetHolder(tool->GetBladePreset());
-        tool->RememberMaterialPreset(&custom);
-    }
+    const std::wstring name = chosen->name;
+    UpdatePresets();
     Materials& all = GetSavedMaterials().GetOwner();
-    all.RemoveUserAt(all.IndexOf(all.FindInLists(gone.name, Materials::user_list)) - all.GetFirstUserIndex());
+    all.RemoveUserAt(all.IndexOf(all.FindInLists(name, Materials::user_list)) - all.GetFirstUserIndex());
     SavePresets(GetSettings(), host_);
+    UpdatePresets();
     ShowToolData(tool_);
 }
 
@@ -98,7 +82,7 @@ void Controls::AddBladePreset()
     if (!RunAddBladePresetDialog(host_, GetSettings(), preset))
         return;
 
-    UpdatePresets(GetSettings());
+    UpdatePresets();
     Blade* kept = blades.FindUserByName(preset.name);
     if (kept) {
         kept->type = preset.type;
@@ -119,17 +103,11 @@ void Controls::DeleteBladePreset()
     const Blade* chosen = GetBlades().GetAt(blades_.list.GetCurSel());
     if (!chosen || chosen->locked)
         return;
-    UpdatePresets(GetSettings());
-    for (Tool* tool : GetAllTools()) {
-        if (tool->GetBladePreset() != chosen)
-            continue;
-        CVX_VornBladePresetManager& own = GetBlades(tool->tool_index, trial && trial->FindHolder(*tool) >= 0);
-        Blade& custom = chosen->type == PresetType::Draw ? own.custom_draw : own.custom_cut;
-        tool->StoreToBladePreset(&custom);
-        tool->RememberBladePreset(&custom);
-    }
-    GetBlades().RemoveUser(chosen);
+    const std::wstring name = chosen->name;
+    UpdatePresets();
+    GetBlades().RemoveUser(GetBlades().FindUserByName(name));
     SavePresets(GetSettings(), host_);
+    UpdatePresets();
     FollowEdit(Material::Holder, false);
     ShowToolData(tool_);
 }
