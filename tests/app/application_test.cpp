@@ -73,6 +73,7 @@ TEST(Application, StartsAsItWasLeft)
         EXPECT_TRUE(GetPreferences().show_grid);
         GetPreferences().show_grid = false;
         GetPreferences().recent_projects.Add(CVX_FilePath(folder.Path(L"card.vtel5")));
+        GetPreferences().recent_projects.Save();
         MoveWindow(window, place.left, place.top, place.Width(), place.Height());
         NextMessageBox(IDOK); // "Please restart"
         Choose(window, command::LanguageGerman);

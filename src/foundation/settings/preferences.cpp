@@ -509,9 +509,8 @@ bool CVX_VornPreferences::Save()
     key.WriteString(L"user_art_path", artwork_folder.GetPath());
 
     const bool cutters_saved = !save_cutters || save_cutters(key);
-    const bool recent_saved = recent_projects.Save();
     key.Close();
-    return key.lastError == 0 && cutters_saved && recent_saved;
+    return key.lastError == 0 && cutters_saved;
 }
 
 // ---- Saved sign-ins ----

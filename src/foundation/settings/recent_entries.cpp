@@ -5,7 +5,7 @@
 #include "foundation/xml/reader.h"
 #include "foundation/xml/writer.h"
 #include "platform/system/cancel.h"
-#include "platform/system/kept_file.h"
+#include "platform/system/files.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -137,7 +137,14 @@ bool CVX_VornRecentEntries::Load()
     return true;
 }
 
-bool CVX_VornRecentEntries::Save()
+void CVX_VornRecentEntries::Update()
+{
+    CVX_VornRecentEntries saved;
+    if (saved.Load())
+        *this = std::move(saved);
+}
+
+bool CVX_VornRecentEntries::Save() const
 {
     CVX_XmlWriterMemory writer;
     writer.Open({.header = true});
@@ -145,5 +152,5 @@ bool CVX_VornRecentEntries::Save()
     for (size_t i = 0; i < GetShownCount(); i++)
         WriteEntry(writer, (*this)[i]);
     writer.AppendRaw("</recent_projects>");
-    return writer.Close() && KeepInFile(ListFile().GetPath(), writer.GetDocument(), kept_);
+    return writer.Close() && ReplaceWholeFile(ListFile().GetPath(), writer.GetDocument());
 }

@@ -17,10 +17,8 @@ public:
     bool RemoveAt(size_t index);
     void PruneMissing(); // those whose file is gone
 
-    // "RecentProjects.dat" in the user's data. False when it can't be read or written.
+    // "RecentProjects.dat" in the user's data, which is saved with each change. False when it can't be read or written.
     bool Load();
-    bool Save();
-
-private:
-    std::string kept_; // as the file was last written
+    bool Save() const;
+    void Update(); // before a change: another copy of the program may have saved its own
 };

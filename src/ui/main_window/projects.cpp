@@ -321,8 +321,10 @@ bool MainWindow::OpenLibraryProject(const CVX_FilePath& file, bool into_current)
 
 void MainWindow::AddRecentProject(const CVX_FilePath& file)
 {
-    GetPreferences().recent_projects.Add(file);
-    GetPreferences().recent_projects.Save(); // a crash leaves it too
+    CVX_VornRecentEntries& recent = GetPreferences().recent_projects;
+    recent.Update();
+    recent.Add(file);
+    recent.Save();
     Notify(Change::RecentProjects | Change::Projects);
 }
 

@@ -59,6 +59,7 @@ MatUnits CVX_VornWorkspaceUI::GetUnits() const
 void CVX_VornWorkspaceUI::ClearRecentList()
 {
     GetPreferences().recent_projects.clear();
+    GetPreferences().recent_projects.Save();
     Notify(Change::RecentProjects);
 }
 

@@ -38,6 +38,23 @@ TEST_F(Projects, AreSavedAndFoundAgain)
     EXPECT_FALSE(Item(command::FirstRecentProject));
 }
 
+TEST_F(Projects, OfAnotherCopyOfTheProgramStayAmongTheRecentOnes)
+{
+    window.ClearRecentList();
+    const std::wstring first = SaveAs(L"first.plenar").GetPath(), theirs = folder.Path(L"theirs.plenar");
+    CVX_VornRecentEntries other;
+    ASSERT_TRUE(other.Load());
+    other.Add(CVX_FilePath(theirs));
+    ASSERT_TRUE(other.Save() && GetPreferences().Save());
+    const std::wstring last = SaveAs(L"last.plenar").GetPath();
+    other.Update();
+    for (const CVX_VornRecentEntries& entries : {other, GetPreferences().recent_projects})
+        EXPECT_TRUE(std::ranges::equal(entries, std::array{last, theirs, first}, {}, &CVX_FilePath::GetPath));
+    window.ClearRecentList();
+    other.Update();
+    EXPECT_TRUE(other.empty());
+}
+
 TEST_F(Projects, CountAsChangedWheneverTheyDifferFromTheirFile)
 {
     AddRectangle(1, 1, 1, 1);

@@ -110,8 +110,11 @@ bool OnRecentMenuCommand(MainWindow& window, int id)
     const auto index = static_cast<size_t>(id - command::FirstRecentProject);
     if (index >= entries.GetShownCount())
         return false;
-    if (!window.OpenProjectFile(entries[index])) {
-        entries.RemoveAt(index);
+    const CVX_FilePath file = entries[index];
+    if (!window.OpenProjectFile(file)) {
+        entries.Update();
+        entries.Add(file); // wherever it lies there
+        entries.RemoveAt(0);
         entries.Save();
         window.Notify(Change::RecentProjects);
     }
