@@ -196,6 +196,7 @@ TEST_F(Dialogs, WelcomeScreenOpensTheNewestFirstAndForgetsWhatIsGone)
     CVX_FilePath recovered;
     ASSERT_TRUE(older.CopyTo(GetAppFolderSet().recovery, L"left.VTEL5", true, &recovered));
     WhenIdle([this] {
+        EXPECT_EQ(GetWindowTextW(At(dialog::recovered_projects::FileName)), L"left");
         ExpectBox(L"Remove All", IDNO);
         ClickItem(GetActiveWindow(), dialog::recovered_projects::RemoveAll);
         Click(At(2396), 30, 30);

@@ -26,8 +26,9 @@ namespace {
 
 class ProjectThumbnails : public CVX_ControlScrollViewContent {
 public:
-    ProjectThumbnails(const wchar_t* window_class, TextId empty_text, ItemId name_label)
-        : CVX_ControlScrollViewContent(window_class), empty_text_(empty_text), name_label_(name_label)
+    ProjectThumbnails(const wchar_t* window_class, TextId empty_text, ItemId name_label, PathFlags name_flags = 0)
+        : CVX_ControlScrollViewContent(window_class), empty_text_(empty_text), name_label_(name_label),
+          name_flags_(name_flags)
     {
     }
 
@@ -121,7 +122,7 @@ private:
     {
         if (std::exchange(pointed_, index) == index)
             return;
-        GetParent().Item(name_label_).SetText(index < 0 ? std::wstring() : cells_[index].file.GetFileName());
+        GetParent().Item(name_label_).SetText(index < 0 ? L"" : cells_[index].file.GetFileName(name_flags_));
         Invalidate();
     }
 
@@ -158,6 +159,7 @@ private:
 
     const TextId empty_text_;
     const ItemId name_label_;
+    const PathFlags name_flags_;
     std::vector<Cell> cells_;
     int pointed_ = -1;
     bool drives_answer_ = true;
@@ -230,7 +232,8 @@ protected:
 
 private:
     CVX_FilePathList files_;
-    ProjectThumbnails thumbnails_{L"WNDCLASS_CONTROLVORNRECOVERY", text::ThereAreNoRecoveredProjects, FileName};
+    ProjectThumbnails thumbnails_{L"WNDCLASS_CONTROLVORNRECOVERY", text::ThereAreNoRecoveredProjects, FileName,
+                                  path_no_extension}; // the project had another
     CVX_ControlScrollBar scroll_bar_;
     CVX_ControlScrollView view_;
     ControlAnchors anchors_;
