@@ -128,7 +128,8 @@ TEST_F(DesktopExchange, AMessageThatComesOverAFileDialogTakesItsKeysAndGivesThem
     Thread hands;
     ASSERT_TRUE(hands.Start([&] {
         const auto await = [](const std::string& title) {
-            const std::string search = "timeout 60 xdotool search --sync --onlyvisible --name '" + title + "' >/dev/null";
+            const std::string search =
+                "timeout 60 xdotool search --sync --onlyvisible --name '" + title + "' >/dev/null";
             EXPECT_EQ(std::system(search.c_str()), 0);
         };
         await("Open drawing");

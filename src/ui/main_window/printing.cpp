@@ -14,7 +14,6 @@
 #include "resources/strings/printing.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
-#include "undo/project_history.h"
 
 #include <algorithm>
 #include <utility>
@@ -175,9 +174,10 @@ void Printing::OnPrint()
     if (!PrintPages(*job, pages, settings))
         return ReportFailure(*job);
     running_job_ = std::move(job);
-    if (settings.registration_marks &&
-        std::ranges::count_if(pages, [&](auto* page) { return NotePrintedMarks(*page, settings.selection_only); }))
-        HistoryOf(project).MarkUnsaved();
+    for (CVX_VornPage* page : pages) { // saved with the next change: who only prints is asked nothing
+        if (settings.registration_marks)
+            NotePrintedMarks(*page, settings.selection_only);
+    }
 }
 
 bool Printing::MayPrintMarks(const std::vector<CVX_VornPage*>& pages) const

@@ -210,7 +210,7 @@ TEST_F(Printout, APrintedSheetIsCutByTheMarksThatItHas)
     HistoryOf(Project()).MarkSaved();
     Print(false, true);
     const Bounds printed = marks.area;
-    EXPECT_TRUE(HistoryOf(Project()).HasUnsavedChanges());
+    EXPECT_FALSE(HistoryOf(Project()).HasUnsavedChanges());
     print_to_cut(0, [&] { EXPECT_EQ(marks.area, printed); });
 
     window.GetDataList().printer.paper_height += 0.7; // another printer is the default one now
