@@ -133,6 +133,8 @@ void CVX_VornDevice::BindJob(const JobRecord& record, CVX_VornProgress* progress
     error_code = DeviceError::None;
     current_tool_ = -1;
     record_ = record;
+    if (record_.list)
+        choices = record_.list->choices;
     if (!std::exchange(is_followed_, record_.job && record_.job->IsFollowedOnMaterial()))
         extents_max_ = {};
     SetProgress(progress);

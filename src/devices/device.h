@@ -1,6 +1,7 @@
 // The driver of a machine: it turns jobs into the machine's commands, and moves the head for the dialogs.
 #pragma once
 
+#include "cutting/catalogue/cut_choices.h"
 #include "cutting/catalogue/cutter.h"
 #include "devices/device_writer.h"
 #include "devices/job_record.h"
@@ -123,6 +124,7 @@ public:
     virtual bool UploadFirmware() { return false; }
 
     DeviceError error_code = DeviceError::None;
+    CutChoices choices;         // for dialogs that move the head; a job brings its own
     CVX_LogFile* log = nullptr; // the cut controller's; drivers point it at a file of their own
     Steps head;                 // where the last move went, without the offsets
     Steps cross_center;         // of the last calibration cross

@@ -46,7 +46,7 @@ bool CVX_VornDevice::IsMatVertical() const
 // The next job must find its origin where this one did, and the cut its own where the laser pointer has traced it.
 EndAction CVX_VornDevice::GetEndAction() const
 {
-    return is_followed_ || record_.laser_preview ? EndAction::Rewind : GetSettings().end_action;
+    return is_followed_ || record_.laser_preview ? EndAction::Rewind : choices.end_action;
 }
 
 int32_t CVX_VornDevice::GetAdvanceSteps() const
@@ -77,12 +77,12 @@ bool CVX_VornDevice::IsMatAcrossCommands() const
     return cutter_->MapPoint({1, 0}, record_.sheet).x != cutter_->MapPoint({}, record_.sheet).x;
 }
 
-// As the user sees the mat, however it lies in the machine. What is printed already stays as it is.
+// As the user sees the mat, however it lies in the machine
 void CVX_VornDevice::MirrorCommands()
 {
-    if (!record_.list || IsPrintAndCut())
+    if (!record_.list)
         return;
-    bool horizontally = record_.list->mirror_horizontally, vertically = record_.list->mirror_vertically;
+    bool horizontally = choices.mirror_horizontally, vertically = choices.mirror_vertically;
     if (IsMatAcrossCommands())
         std::swap(horizontally, vertically);
 
@@ -107,14 +107,14 @@ void CVX_VornDevice::ComputeOrigin()
 
     if (IsPrintAndCut()) {
         ApplyPointerOffset();
-    } else if (settings.cut_mode == CutMode::Origin) {
+    } else if (choices.place == CutMode::Origin) {
         origin_ = origin_corner == bottom_right && IsMatVertical() ? Truncate(-corner) : RoundHalfAway(-corner);
         // There the holder of a trailing blade needs room ahead. It's the same for all tools, as their runs must meet.
         constexpr double room_mm = 1;
         if (!GoesBelowZero())
             origin_ += Truncate(Point{settings.UnitsToStepsX(room_mm, LengthUnit::Millimeter),
                                       settings.UnitsToStepsY(room_mm, LengthUnit::Millimeter)});
-    } else if (settings.cut_mode == CutMode::Center) {
+    } else if (choices.place == CutMode::Center) {
         const Point start = origin_corner == bottom_right ? ToPoint(RoundHalfAway(corner)) : corner;
         origin_ = RoundHalfAway(-start - GetMappedSize(*cutter_, record_.sheet, bounds) / 2);
     }

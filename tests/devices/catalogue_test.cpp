@@ -56,7 +56,7 @@ TEST(Catalogue, EveryBladeBeginsAtTheOriginPoint)
     ForEachModel([](CutterRig& rig) {
         if (!rig.settings().capabilities.Has(Capability::CutModeList))
             return;
-        rig.settings().cut_mode = CutMode::Origin;
+        rig.jobs.choices.place = CutMode::Origin;
         AddDesign(rig);
         std::vector<Point> corners;
         for (const double offset : {5, 25}) {

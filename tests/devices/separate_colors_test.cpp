@@ -66,7 +66,7 @@ TEST(SeparateColors, FitOntoEachOtherWhenTheyAreMirrored)
         AddDesign(rig);
         rig.tool().prompt = true; // the line is a pen's
         rig.job_options.color_mode = JobSplit::Separate;
-        rig.jobs.mirror_horizontally = true;
+        rig.jobs.choices.mirror_horizontally = true;
         JobRecord record = rig.MakeRecord();
         ASSERT_EQ(rig.jobs.jobs.size(), 4u);
 
@@ -109,8 +109,8 @@ TEST(PenAndBlade, MeetAgainWhenEachBeginsAtTheOrigin)
 {
     for (const bool mirrored : {false, true}) {
         CutterRig rig(L"quorvanta");
-        rig.settings().cut_mode = CutMode::Origin;
-        rig.jobs.mirror_horizontally = mirrored;
+        rig.jobs.choices.place = CutMode::Origin;
+        rig.jobs.choices.mirror_horizontally = mirrored;
         const CVX_VornObject& card = rig.AddLines({{1, 1}, {5, 1}, {5, 4}, {1, 4}}, true);
         CVX_VornObject& line = rig.AddLines({{2, 2}, {3, 2}, {3, 2.5}});
         line.SetCutDrawType(CutDrawType::Draw);
@@ -138,7 +138,7 @@ TEST(PenAndBlade, MeetWhateverTheMachineIsToDoAtTheEnd)
             rig.AddLines({{0.5, 0.5}, {11, 11.5}}).SetCutDrawType(CutDrawType::Draw);
             rig.AddCircle({7, 6}, 0.5);
             rig.tool().prompt = true;
-            rig.settings().end_action = end_action;
+            rig.jobs.choices.end_action = end_action;
             JobRecord record = rig.MakeRecord();
             ASSERT_EQ(rig.jobs.jobs.size(), 2u);
             Point origin;
@@ -166,7 +166,7 @@ TEST(PenAndBlade, MeetWhateverTheMachineIsToDoAtTheEnd)
 TEST(Advance, EndsBehindTheWorkOfBothHeads)
 {
     CutterRig rig(L"knk_force");
-    rig.settings().end_action = EndAction::Advance;
+    rig.jobs.choices.end_action = EndAction::Advance;
     rig.settings().advance_distance = 1;
     rig.settings().SetActiveTool(1, HolderKind::Blade);
     rig.AddLinesInSteps({{100, 100}, {100, 3000}});
@@ -179,18 +179,6 @@ TEST(Advance, EndsBehindTheWorkOfBothHeads)
     const double first = get_first_cut();
     EXPECT_NEAR(rig.settings().origin_offset_y, 4000 + 1016, 20);
     EXPECT_NEAR(get_first_cut() - first, 4000 + 1016, 20);
-}
-
-TEST(PrintAndCut, IsNeverMirrored)
-{
-    CutterRig rig(L"quorvanta");
-    AddDesign(rig);
-    rig.record.mode = JobMode::PrintAndCut;
-    EXPECT_TRUE(rig.Cut());
-    const std::string bytes = std::exchange(rig.machine.bytes, {});
-    rig.jobs.mirror_horizontally = true;
-    EXPECT_TRUE(rig.Cut());
-    EXPECT_EQ(rig.machine.bytes, bytes);
 }
 
 } // namespace

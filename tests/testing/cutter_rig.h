@@ -39,8 +39,6 @@ public:
         cutter.LoadPresets(CVX_FilePath(L"/nonexistent"), false);
         GetUsersCutters().Add(&cutter);
         GetUsersCutters().SetCurrent(&cutter);
-        settings().cut_mode = CutMode::Wysiwyg;
-        settings().end_action = EndAction::Rewind;
         settings().laser_offset_x = settings().laser_offset_y = 0;
         project.SetCurrentPage(&project.AddPage(std::make_unique<CVX_VornPage>(project)));
         project.SetMatSize(12, 12);

@@ -1,7 +1,6 @@
 // The settings of a model in the brand's preference file and in the registry.
 
 #include "cutting/catalogue/cutter_settings.h"
-#include "cutting/catalogue/hidden_choices.h"
 #include "cutting/catalogue/model_class.h"
 #include "foundation/settings/registry_key.h"
 #include "foundation/xml/attributes.h"
@@ -131,7 +130,7 @@ auto ReaderOf(const CVX_XmlElement& element)
 auto WriterTo(CVX_XmlWriter& writer)
 {
     return [&writer](const char* name, const auto& value, const auto&... words) {
-        WriteAttribute(writer, name, GetHiddenChoices().GetOwn(value), AttributeWords(words)...);
+        WriteAttribute(writer, name, value, AttributeWords(words)...);
     };
 }
 

@@ -1,6 +1,5 @@
 #include "cutting/catalogue/model_settings.h"
 
-#include "cutting/catalogue/hidden_choices.h"
 #include "cutting/catalogue/model_class.h"
 #include "foundation/settings/registry_key.h"
 #include "foundation/xml/attributes.h"
@@ -115,7 +114,7 @@ void CVX_VornCutterSettings_KnkOrbit::ResetToDefaults(ResetGroups groups)
 
 void CVX_VornCutterSettings_KnkOrbit::WriteExtraSettingsXml(CVX_XmlWriter& writer) const
 {
-    WriteAttribute(writer, "orbit_mode", GetHiddenChoices().GetOwn(orbit_mode), orbit_mode_words);
+    WriteAttribute(writer, "orbit_mode", orbit_mode, orbit_mode_words);
     WriteAttribute(writer, "diameter", diameter);
     WriteAttribute(writer, "enable_motor", motor_enabled);
     calibration.WriteXml(writer);

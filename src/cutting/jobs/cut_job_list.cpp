@@ -85,6 +85,7 @@ void CVX_VornCutJobList::Build(CVX_VornPage& page, CVX_VornCutter& for_cutter, c
     page.NumberObjects();
     mat_ = Scaled(options.area, InternalUnitsFactor);
     options_ = options;
+    cutter = &for_cutter;
 
     ClearJobs();
     object_set = std::make_shared<CVX_VornCutObjectSet>();
@@ -166,7 +167,7 @@ bool CVX_VornCutJobList::HasCutObjects() const
     ObjectLinks objects;
     for (const auto& job : jobs)
         job->CollectCutObjects(objects);
-    return cut_selection_only ? std::ranges::any_of(objects, &CVX_VornObject::IsSelected) : !objects.empty();
+    return choices.selection_only ? std::ranges::any_of(objects, &CVX_VornObject::IsSelected) : !objects.empty();
 }
 
 Bounds CVX_VornCutJobList::GetDesignBounds() const
@@ -178,19 +179,21 @@ Bounds CVX_VornCutJobList::GetChosenBounds() const
 {
     ObjectLinks chosen;
     color_groups.CollectEnabledPaths(chosen);
-    if (cut_selection_only)
+    if (choices.selection_only)
         std::erase_if(chosen, [](const CVX_VornObject* object) { return !object->IsSelected(); });
     return GetCutBounds(chosen);
 }
 
-bool CVX_VornCutJobList::ReachesBeyondMat(bool selected_only) const
+bool ReachesBeyondMat(const CVX_VornPage& page, bool selected_only)
 {
-    constexpr double slack = 0.01 * InternalUnitsFactor;
-    const auto lies_outside = [&](CVX_VornObject* object) {
+    constexpr double slack = 0.01;
+    const Bounds mat = Scaled(Grown(page.GetProject().GetDisplayedCutArea(), slack), InternalUnitsFactor);
+    ObjectLinks objects;
+    page.Root().CollectCuttable(objects);
+    return std::ranges::any_of(objects, [&](CVX_VornObject* object) {
         const Bounds bounds = IsPicture(*object) ? GetCutBounds({object}) : object->GetBounds();
-        return (!selected_only || object->IsSelected()) && !Grown(mat_, slack).Contains(bounds);
-    };
-    return std::ranges::any_of(object_set->Sources(), lies_outside);
+        return (!selected_only || object->IsSelected()) && !mat.Contains(bounds);
+    });
 }
 
 bool CVX_VornCutJobList::LiesOnMat() const
@@ -203,9 +206,14 @@ bool CVX_VornCutJobList::LiesOnMat() const
            });
 }
 
-bool CVX_VornCutJobList::IsCutInPlace() const
+bool CVX_VornCutJobList::IsTakenBy(int32_t holder, const CVX_VornObject& object) const
 {
-    return !cutter || cutter->GetSettings().cut_mode == CutMode::Wysiwyg;
+    const CVX_VornCutterSettingsToolData* tool = cutter->GetSettings().GetActiveTool(holder);
+    if (!tool || choices.all_lines[holder == 1])
+        return true;
+    if (tool->GetHolderKind() == HolderKind::Pen)
+        return !IsForBlade(object);
+    return tool->prompt || CutDrawTypeOf(object) != CutDrawType::Draw;
 }
 
 int CVX_VornCutJobList::Compute() const

@@ -5,6 +5,7 @@
 // The page must stay as it is from Build until the jobs are cut; Clear and Build are safe whatever became of it.
 #pragma once
 
+#include "cutting/catalogue/cut_choices.h"
 #include "cutting/jobs/color_groups.h"
 #include "cutting/jobs/cut_job.h"
 #include "cutting/jobs/material_groups.h"
@@ -36,17 +37,20 @@ public:
     void SplitJobsIntoTiles(const CVX_VornTileSettings& tiling);
     void RemoveEmptyJobs() { ::RemoveEmptyJobs(jobs); }
     void ClearJobs() { jobs.clear(); }
-    void Clear(); // the choices below stay
+    void Clear(); // the choices stay
 
     CVX_VornCutJob& AddJob(std::unique_ptr<CVX_VornCutJob> job);
     CVX_VornCutJob* GetNextJob(const CVX_VornCutJob& job) const; // null at the end
     bool HasCutObjects() const;                                  // selected ones, when only those are cut
     const CVX_VornCutPrepareOptions& GetOptions() const { return options_; }
     bool IsClipped() const { return options_.clip; } // to the mat
-    bool ReachesBeyondMat(bool selected_only) const; // the design, before it was clipped
     bool LiesOnMat() const;
-    bool IsCutInPlace() const; // where it lies on the mat; else each piece of material starts at the origin
-    int Compute() const;       // how many runs there are: the jobs of one color count as one
+    // Where it lies on the mat; else each piece of material starts at the origin.
+    bool IsCutInPlace() const { return choices.place == CutMode::Wysiwyg; }
+    // By the tool in that holder. A blade doesn't draw and a pen doesn't cut, unless the user says so. A blade that
+    // prompts leaves what is drawn to pens, which have jobs of their own.
+    bool IsTakenBy(int32_t holder, const CVX_VornObject& object) const;
+    int Compute() const; // how many runs there are: the jobs of one color count as one
     bool GetJobsBounds(Bounds& out) const;
     // Of all that can be cut, also in another run. Empty when the jobs weren't made by Build.
     Bounds GetDesignBounds() const;
@@ -60,20 +64,17 @@ public:
     CUT_COLOR_GROUPS color_groups;
     CUT_MATERIAL_PRESET_GROUPS material_groups;
     CutJobs jobs;                     // in cutting order
-    CVX_VornCutter* cutter = nullptr; // that they were formed for
-    bool by_material = false, separate_colors = false;
-
-    // The user's choices
+    CVX_VornCutter* cutter = nullptr; // that they are for
+    CutChoices choices;
     struct Copies { // in inches
         bool enabled = false;
         int32_t across = 1, down = 1;
         double column_spacing = 0.1, row_spacing = 0.1;
     } copies;
-    bool cut_selection_only = false;
-    bool mirror_horizontally = false, mirror_vertically = false;
-    bool tiles = false;
 
 private:
     Bounds mat_; // what can be cut of it, in internal units
     CVX_VornCutPrepareOptions options_;
 };
+
+bool ReachesBeyondMat(const CVX_VornPage& page, bool selected_only); // what of it can be cut

@@ -99,15 +99,6 @@ bool IsForBlade(const CVX_VornObject& object)
     return type != CutDrawType::Draw && type != CutDrawType::PrintCutPrint && type != CutDrawType::Creasing;
 }
 
-bool IsTakenBy(const CVX_VornCutterSettingsToolData& tool, const CVX_VornObject& object)
-{
-    if (tool.force_cut_draw)
-        return true;
-    if (tool.GetHolderKind() == HolderKind::Pen)
-        return !IsForBlade(object);
-    return tool.prompt || CutDrawTypeOf(object) != CutDrawType::Draw;
-}
-
 // Sources
 
 void CVX_VornCutObjectSet::AddObjects(const ObjectLinks& objects)

@@ -4,8 +4,6 @@
 #include "document/objects/object.h"
 #include "foundation/flags.h"
 
-class CVX_VornCutterSettingsToolData;
-
 struct CVX_VornCutPrepareOptions {
     Bounds area = {0, 0, 12, 12}; // that is clipped to, in inches
     double simplify_threshold = 0.2;
@@ -70,6 +68,3 @@ CutDrawType CutDrawTypeOf(const CVX_VornObject& object);
 int32_t ToolOf(const CVX_VornObject& object);
 Bounds GetCutBounds(const ObjectLinks& prepared); // around a photograph is its clip path, which may be larger
 bool IsForBlade(const CVX_VornObject& object);
-// A blade doesn't draw and a pen doesn't cut, unless the user says so. A blade that prompts leaves what is drawn to
-// pens, which have jobs of their own.
-bool IsTakenBy(const CVX_VornCutterSettingsToolData& tool, const CVX_VornObject& object);

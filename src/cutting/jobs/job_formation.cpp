@@ -16,14 +16,6 @@ bool IsDrawn(const CVX_VornObject* object)
     return CutDrawTypeOf(*object) == CutDrawType::Draw;
 }
 
-// A blade that cuts what is to be drawn needs no pens.
-bool NeedsPenJobs(const Tool* tool, bool prompts_for_pens)
-{
-    if (!tool || tool->GetHolderKind() != HolderKind::Blade)
-        return prompts_for_pens;
-    return tool->prompt || (prompts_for_pens && !tool->force_cut_draw);
-}
-
 template<class Condition>
 ObjectLinks TakeObjects(Job& job, Condition condition)
 {
@@ -120,6 +112,7 @@ private:
     void BuildColorMaterialJobs(const CVX_VornCutColorGroup& color);
 
     void SeparateToolKinds(CutJobs& jobs) const;
+    bool NeedsPenJobs(int32_t holder) const;
     void MergeCutObjectsIntoFirstJob(CutJobs& jobs);
     void SeparatePenJobs(CutJobs& jobs);
     void BuildPenJobs(const ObjectLinks& objects, const Job& from, CutJobs& out);
@@ -158,12 +151,12 @@ CutJobs JobFormation::Form()
 
     for (const int32_t holder : {0, 1}) {
         CutJobs& jobs = holders_[holder];
-        if (list_.cut_selection_only)
+        if (list_.choices.selection_only)
             std::ranges::for_each(jobs, &Job::KeepSelectedOnly);
         SeparateToolKinds(jobs);
         if (options_.material_mode != JobSplit::Separate && settings_.HasOption(ModelOption::MergeCutObjects))
             MergeCutObjectsIntoFirstJob(jobs);
-        if (NeedsPenJobs(settings_.GetActiveTool(holder), settings_.prompt_pen_color))
+        if (NeedsPenJobs(holder))
             SeparatePenJobs(jobs);
     }
     MergeToolHolderJobs();
@@ -279,15 +272,20 @@ void JobFormation::BuildColorMaterialJobs(const CVX_VornCutColorGroup& color)
 
 void JobFormation::SeparateToolKinds(CutJobs& jobs) const
 {
-    for (int32_t holder = 0; holder < holder_count_; ++holder) {
-        const Tool* tool = settings_.GetActiveTool(holder);
-        for (const auto& job : jobs) {
-            if (tool && !job->flags.Has(JobFlag::Material))
-                std::erase_if(job->objects,
-                              [&](auto* object) { return HolderOf(object) == holder && !IsTakenBy(*tool, *object); });
-        }
+    for (const auto& job : jobs) {
+        if (!job->flags.Has(JobFlag::Material))
+            std::erase_if(job->objects, [&](auto* object) { return !list_.IsTakenBy(HolderOf(object), *object); });
     }
     RemoveEmptyJobs(jobs);
+}
+
+// A blade that cuts what is to be drawn needs no pens.
+bool JobFormation::NeedsPenJobs(int32_t holder) const
+{
+    const Tool* tool = settings_.GetActiveTool(holder);
+    if (!tool || tool->GetHolderKind() != HolderKind::Blade)
+        return list_.choices.each_pen;
+    return tool->prompt || (list_.choices.each_pen && !list_.choices.all_lines[holder]);
 }
 
 void JobFormation::MergeCutObjectsIntoFirstJob(CutJobs& jobs)
@@ -333,7 +331,7 @@ void JobFormation::BuildPenJobs(const ObjectLinks& objects, const Job& from, Cut
     for (CVX_VornObject* object : objects) {
         const CVX_VornPen* pen = NeedPen(*object);
         CVX_VornCutMaterialPreset* preset = has_values ? nullptr : GetPenPreset(holder, *object);
-        const int32_t pen_key = pen && settings_.prompt_pen_color ? pen->identifier : 0;
+        const int32_t pen_key = pen && list_.choices.each_pen ? pen->identifier : 0;
         std::unique_ptr<Job>& job = by_pen[{pen_key, preset ? cutter_.FindMaterialPresetIndex(preset) : -1}];
         if (!job) {
             job = std::make_unique<Job>();
@@ -401,8 +399,6 @@ int CVX_VornCutJobList::BuildJobs(const CVX_VornCutJobOptions& options, CVX_Vorn
     if (!color_groups.HasEnabledGroup())
         return 0;
     ClearJobs();
-    by_material = options.by_material;
-    separate_colors = options.color_mode == JobSplit::Separate;
     for (std::unique_ptr<CVX_VornCutJob>& job : JobFormation(*this, options, for_cutter).Form())
         AddJob(std::move(job));
     return static_cast<int>(jobs.size());

@@ -118,7 +118,7 @@ bool CVX_VornDeviceKnk::DrawCalibrationCross()
 
 // The Zing Orbit
 
-using OrbitMode = CVX_VornCutterSettings_KnkOrbit::OrbitMode;
+using OrbitMode = CutterValues::OrbitMode;
 
 Dialect CVX_VornDeviceKnkOrbit::GetDialect() const
 {
@@ -141,15 +141,14 @@ const CVX_VornCutterSettings_KnkOrbit& CVX_VornDeviceKnkOrbit::GetOrbit() const
 
 bool CVX_VornDeviceKnkOrbit::PrepareJob()
 {
-    const auto& orbit = GetOrbit();
-    if (orbit.orbit_mode != OrbitMode::Normal && !(orbit.diameter > 0))
+    if (choices.orbit != OrbitMode::Normal && !(GetOrbit().diameter > 0))
         return Fail(DeviceError::Failed);
     return CVX_VornDeviceFoison::PrepareJob();
 }
 
 void CVX_VornDeviceKnkOrbit::SendMachineMode()
 {
-    writer_.Append("MODE%d;MEN%d;", {GetOrbit().orbit_mode == OrbitMode::Cylinder ? 2 : 1, GetOrbit().motor_enabled});
+    writer_.Append("MODE%d;MEN%d;", {choices.orbit == OrbitMode::Cylinder ? 2 : 1, GetOrbit().motor_enabled});
 }
 
 void CVX_VornDeviceKnkOrbit::SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t force)
@@ -164,10 +163,10 @@ Steps CVX_VornDeviceKnkOrbit::ToMachine(Steps point) const
     constexpr int32_t reach = 900; // to either side of the top of a ball
     Steps machine = CVX_VornDeviceFoison::ToMachine(point);
     const auto& orbit = GetOrbit();
-    if (orbit.orbit_mode == OrbitMode::Normal || !(orbit.diameter > 0))
+    if (choices.orbit == OrbitMode::Normal || !(orbit.diameter > 0))
         return machine;
     machine.x = Truncate(machine.x / (orbit.diameter * 0.5 * 1016) * steps_per_radian);
-    if (orbit.orbit_mode == OrbitMode::Orbit)
+    if (choices.orbit == OrbitMode::Orbit)
         machine.y = std::clamp(machine.y, -reach, reach);
     return machine;
 }
@@ -180,12 +179,11 @@ void CVX_VornDeviceKnkOrbit::ComputeOrigin()
     const Point second = cutter_->MapPoint({bounds.right, bounds.bottom}, record_.sheet);
     const Point half = Point{std::abs(second.x - first.x), std::abs(second.y - first.y)} / 2;
     const Point corner = {second.x, IsMatVertical() ? second.y : first.y};
-    const CutMode mode = IsPrintAndCut() ? CutMode::Wysiwyg : GetSettings().cut_mode;
-    if (GetOrbit().orbit_mode == OrbitMode::Orbit)
+    if (choices.orbit == OrbitMode::Orbit)
         origin_ = RoundHalfAway(-corner - half);
-    else if (mode == CutMode::Origin)
+    else if (choices.place == CutMode::Origin)
         origin_ = -RoundHalfAway(corner);
-    else if (mode == CutMode::Center)
+    else if (choices.place == CutMode::Center)
         origin_ = RoundHalfAway(-ToPoint(RoundHalfAway(corner)) - half);
     ComputeCopiesLayout();
 }

@@ -54,7 +54,7 @@ protected:
     virtual Steps GetHeadOffset() const { return {}; } // of a second head, from the first
     virtual bool IsRepeatedPenUp(Steps /*machine*/) const { return false; }
     bool GoesBelowZero() const override { return !dialect_.moves.clamped; }
-    bool ClampsAtZero() const { return GetSettings().cut_mode != CutMode::Center; }
+    bool ClampsAtZero() const { return choices.place != CutMode::Center; }
 
     // Dialogs
     virtual void JogTo(Steps point) { MoveHeadTo(point); }

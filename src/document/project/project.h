@@ -23,6 +23,13 @@ struct CVX_VornCutOrderSettings {
     bool use_material_presets = false;
 };
 
+// What is ticked in the cut window, which asks no other project to be cut alike
+struct CutTicks {
+    bool selection_only = false; // counts while something is selected
+    bool mirror_horizontally = false, mirror_vertically = false;
+    bool tiles = false;
+};
+
 // The undo history of a project. The undo layer makes it.
 class CVX_ProjectHistory {
 public:
@@ -105,6 +112,7 @@ public:
     Bounds cut_area;             // what the cutter reaches, in inches, in the frame of the mat
 
     CVX_VornCutOrderSettings cut_order;
+    CutTicks cut_ticks; // as long as it is open
 
     // The canvas
     CVX_VornToolData tool_data;

@@ -5,7 +5,6 @@
 #include "resources/dialogs/cut.h"
 #include "resources/dialogs/cut_panes.h"
 #include "resources/dialogs/machine_control.h"
-#include "ui/cut/offered_choices.h"
 #include "ui/toolkit/window.h"
 
 #include <any>
@@ -40,9 +39,10 @@ void NamesItem(decltype(Calibrate));
 
 // Lasts from one print-and-cut window of a cut to the next.
 struct PrintCutState {
-    bool has_run = false; // a job was traced with the laser
-    int32_t sheet = 1;    // the one that is being cut, of the model's copies
-    std::any marks;       // the windows' own: where the marks were found
+    bool has_run = false;           // a job was traced with the laser
+    bool was_in_cut_window = false; // what was chosen there holds for print and cut, too
+    int32_t sheet = 1;              // the one that is being cut, of the model's copies
+    std::any marks;                 // the windows' own: where the marks were found
 };
 
 // All of it outlives the window.
@@ -53,7 +53,6 @@ struct CutContext {
     CVX_VornDevice& device;
     JobRecord& record; // what all jobs of the cut have in common
     PrintCutState& print_cut;
-    OfferedChoices& choices;
 
     CVX_VornCutter& GetCutter() const { return device.GetCutter(); }
     CVX_VornCutterSettings& GetSettings() const { return device.GetSettings(); } // of the model that is chosen now

@@ -3,7 +3,6 @@
 #include "ui/cut/cut_ui.h"
 
 #include "cutting/catalogue/cutter_brand.h"
-#include "cutting/catalogue/hidden_choices.h"
 #include "cutting/marks/marks_layout.h"
 #include "devices/network/commands.h"
 #include "devices/network/mobile_service.h"
@@ -174,11 +173,8 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
     cut_.road = road;
     if (cut_.project)
         cut_.record.sheet = PlaceSheet(*cut_.project, cutter);
-    if (!road.Has(CutRoad::SentJob)) {
-        const uint32_t project = cut_.project ? cut_.project->GetId() : 0;
-        if (std::exchange(last_project_, project) != project)
-            jobs_.cut_selection_only = jobs_.mirror_horizontally = jobs_.mirror_vertically = jobs_.tiles = false;
-    }
+    FollowRoad();
+    jobs_.choices = road.Has(CutRoad::SentJob) ? CutChoices() : GetCutChoices(GetContext());
     cut_.progress = std::make_unique<CVX_VornProgressDialog>();
     StartBrowserFor(GetSettings().connection);
     return true;
@@ -187,7 +183,7 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
 bool CVX_VornCutUI::StartCut()
 {
     workspace_.NotifyTools();
-    return workspace_.WorkOnDocuments([this] { BuildCutJobs(GetContext(), !jobs_.tiles); }, GetOwner());
+    return workspace_.WorkOnDocuments([this] { BuildCutJobs(GetContext()); }, GetOwner());
 }
 
 void CVX_VornCutUI::Walk(Step step)
@@ -225,7 +221,6 @@ CVX_VornCutUI::Step CVX_VornCutUI::Take(Step step)
 void CVX_VornCutUI::FinishCut()
 {
     device_->Close();
-    GetHiddenChoices().GiveAllBack();
     run_ = {};
     if (CVX_VornRegMarks* marks = GetSettings().GetRegMarks(); marks && cut_.road.Has(CutRoad::PrintAndCut)) {
         marks->shown = false; // or the next plain cut would count from a mark
@@ -246,6 +241,7 @@ std::optional<int> CVX_VornCutUI::RunDialog(CutDialog kind)
     const std::unique_ptr<CVX_Dialog> dialog = CreateCutDialog(kind, GetContext());
     if (!dialog)
         return std::nullopt;
+    device_->choices = jobs_.choices;
     return dialog->DoModal(GetDialogTemplate(kind), GetOwner());
 }
 
@@ -291,7 +287,7 @@ bool CVX_VornCutUI::ChooseSheet()
         marks->printed_area = page.printed_marks;
         LayOutMarks();
     }
-    return !marks || DesignLiesAsPrinted(*marks, page, jobs_.cut_selection_only) ||
+    return !marks || DesignLiesAsPrinted(*marks, page, jobs_.choices.selection_only) ||
            ask(text::PartOfTheDesignNoLonger, text::CutAnyway, MB_DEFBUTTON2) != IDCANCEL;
 }
 
@@ -301,16 +297,23 @@ CVX_VornCutUI::Step CVX_VornCutUI::ReturnTo(Flags<CutRoad> road)
     return Step::CutWindow;
 }
 
+void CVX_VornCutUI::FollowRoad()
+{
+    const bool printed = cut_.road.Has(CutRoad::PrintAndCut);
+    cut_.record.mode = printed ? JobMode::PrintAndCut : JobMode::Plain;
+    cut_.record.laser_preview = !printed && cut_.road.Has(CutRoad::LaserPreview);
+    cut_.print_cut.was_in_cut_window |= !printed;
+}
+
 CVX_VornCutUI::Step CVX_VornCutUI::ShowCutWindow()
 {
     cut_.record.output.reset();
-    cut_.choices.Update(GetContext(), cut_.road);
-    UpdateCutJobs(GetContext(), !jobs_.tiles);
+    FollowRoad();
+    UpdateCutJobs(GetContext());
     if (cut_.road.Has(CutRoad::PrintAndCut))
         return ShowPrintToCut();
     if (cut_.road.Has(CutRoad::LaserPreview))
         return StartLaserPreview();
-    cut_.record.mode = JobMode::Plain;
     const CVX_VornCutterSettings* model = &GetSettings();
     const int code = RunDialog(CutDialog::CutSettings).value_or(IDCANCEL);
     if (model != &GetSettings())
@@ -331,10 +334,7 @@ void CVX_VornCutUI::RenewDevice()
 CVX_VornCutUI::Step CVX_VornCutUI::OnCutDialogClosed(int code)
 {
     switch (code) {
-    case IDOK:
-        cut_.record.mode = JobMode::Plain;
-        cut_.record.sheet.ForgetMarks();
-        return Step::ComputeJobs;
+    case IDOK: cut_.record.sheet.ForgetMarks(); return Step::ComputeJobs;
     case end_code::SaveToFile:
         LayOutMarks();
         cut_.record.sheet.ForgetMarks();
@@ -353,14 +353,12 @@ CVX_VornCutUI::Step CVX_VornCutUI::StartLaserPreview()
 {
     cut_.road = CutRoad::LaserPreview;
     jobs_.ClearJobs();
-    jobs_.cutter = &device_->GetCutter();
     CVX_VornCutJob& job = jobs_.AddJob(std::make_unique<CVX_VornCutJob>());
     jobs_.color_groups.CollectEnabledPaths(job.objects);
     for (const int32_t holder : {0, 1}) {
         if (const CVX_VornCutterSettingsToolData* tool = GetSettings().GetCutTool(holder))
             job.tool_data[holder] = *tool;
     }
-    cut_.record.laser_preview = true;
     return OnCutDialogClosed(IDOK);
 }
 
@@ -388,7 +386,6 @@ CVX_VornCutUI::Step CVX_VornCutUI::OnPrintToCutClosed(int code)
         return Step::End;
     if (jobs_.jobs.empty() && !FormCutJobs(GetContext(), GetOwner()))
         return Step::End;
-    cut_.record.mode = JobMode::PrintAndCut;
     return Step::ComputeJobs;
 }
 

@@ -63,6 +63,7 @@ private:
     // Windows
     std::optional<int> RunDialog(CutDialog kind);  // its end code; none when the family has no such window
     std::optional<int> RunAndSave(CutDialog kind); // the cutter's settings, when it ends with OK
+    void FollowRoad();                             // what its windows will offer
     Step ShowCutWindow();
     Step ShowPrintToCut();
     Step StartLaserPreview();
@@ -85,10 +86,7 @@ private:
 
     void TakePhoneJob(const std::string& session);
     std::optional<bool> MayPhoneCut(const std::string& address);
-    CutContext GetContext()
-    {
-        return {workspace_, *cut_.project, jobs_, *device_, cut_.record, cut_.print_cut, cut_.choices};
-    }
+    CutContext GetContext() { return {workspace_, *cut_.project, jobs_, *device_, cut_.record, cut_.print_cut}; }
     CVX_VornCutterSettings& GetSettings() const { return device_->GetSettings(); }
     Brand GetBrand() const;
     CVX_Window GetOwner() const;
@@ -100,7 +98,6 @@ private:
     CVX_VornCutJobList jobs_;
     std::unique_ptr<CVX_VornDevice> device_; // from Begin to FinishCut
     bool asking_about_phone_ = false;
-    uint32_t last_project_ = 0; // a tick that was forgotten would spoil the sheet of another
 
     struct Cut {
         CVX_VornProject* project = nullptr;
@@ -108,7 +105,6 @@ private:
         Flags<CutRoad> road;
         JobRecord record; // what all its jobs have in common
         PrintCutState print_cut;
-        OfferedChoices choices;
         std::unique_ptr<CVX_VornProgressDialog> progress;
         bool left_behind = false; // FinishCut is still to come
     } cut_;

@@ -22,9 +22,9 @@ constexpr Brand with_sheet_feeder = Brand::GotaDeTinta, repeats_print_and_cut = 
 CVX_VornCutUI::Step CVX_VornCutUI::ComputeJobs()
 {
     const auto complete = [this] {
-        if (jobs_.cut_selection_only)
+        if (jobs_.choices.selection_only)
             jobs_.KeepSelectedOnly();
-        if (jobs_.tiles)
+        if (jobs_.choices.tiles)
             jobs_.SplitJobsIntoTiles(cut_.project->GetCurrentPage()->tiling);
         jobs_.RemoveEmptyJobs();
     };
@@ -126,7 +126,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::OnJobDone(bool was_laser_preview)
 {
     CVX_VornCutterSettings& settings = GetSettings();
     ++run_.jobs_done;
-    if (was_laser_preview && settings.cut_mode != CutMode::Wysiwyg)
+    if (was_laser_preview && !jobs_.IsCutInPlace())
         return ReturnTo(0);
     if (run_.run_count >= 2 || cut_.record.output)
         return Step::NextJob;

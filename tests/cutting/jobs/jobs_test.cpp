@@ -207,12 +207,12 @@ TEST_F(Jobs, ABladeDoesNotDrawAndEachPenHasAJob)
     root.GetChild(3)->SetStrokeColor(CVX_VornColor::FromColorRef(blue));
     EXPECT_EQ(Form(), "cd b e ") << "the pen that it had before counts no more";
     root.GetChild(3)->SetStrokeColor(CVX_VornColor::FromColorRef(red));
-    Tool().force_cut_draw = true;
+    list.choices.all_lines[0] = true;
     EXPECT_EQ(Form(), "c bd ae ");
-    cutter->GetSettings().prompt_pen_color = false;
+    list.choices.each_pen = false;
     EXPECT_EQ(Form(), "abcde ");
 
-    cutter->GetSettings().cut_selection_only = list.cut_selection_only = true;
+    list.choices.selection_only = true;
     EXPECT_FALSE(list.HasCutObjects());
     Select({root.GetChild(1)});
     EXPECT_EQ(Form(), "b ");
@@ -271,7 +271,7 @@ TEST_F(Jobs, TwoHoldersWorkInOneJobEachWithItsValues)
     Square(L"c", green, draw, 1);
     Square(L"d", blue, cut, 7);
     Square(L"e", blue, cut, 1);
-    cutter->GetSettings().prompt_pen_color = false;
+    list.choices.each_pen = false;
     Build();
     EXPECT_EQ(Form(), "abcd ");
     EXPECT_TRUE(list.jobs[0]->flags.Has(JobFlag::BothHolders));
@@ -280,7 +280,7 @@ TEST_F(Jobs, TwoHoldersWorkInOneJobEachWithItsValues)
         tools += stroke.action + std::to_string(stroke.pressure);
     EXPECT_EQ(tools, "D9D9C5C5");
     EXPECT_EQ(Form(by_color), "ab c d ");
-    cutter->GetSettings().cut_mode = CutMode::Origin;
+    list.choices.place = CutMode::Origin;
     for (const auto& job : list.jobs) {
         Bounds own;
         job->GetBounds(own);
@@ -320,7 +320,7 @@ TEST_F(Jobs, SomeMachinesCutAllMaterialsOfAColorInOneJob)
 
     // Its second holder keeps the lines that it draws, whatever their pens.
     Use(L"gccrxiicr");
-    Tool(1).force_cut_draw = true;
+    list.choices.all_lines[1] = true;
     Square(L"d", red, draw, 1);
     Square(L"e", blue, draw, 1);
     Build();

@@ -293,10 +293,10 @@ TEST_F(Tiles, CutOutAPhotographAlongAClipPathAroundIt)
     EXPECT_NEAR(CutInTiles().Length(), 2 * (6 + 4) + 2 * 4, 0.02);
     Cut();
     EXPECT_EQ(list.jobs.at(0)->GetBoundsOnMaterial(), Scaled({1, 1, 7, 5}, K)) << "where the cut begins";
-    EXPECT_FALSE(list.ReachesBeyondMat(false));
+    EXPECT_FALSE(ReachesBeyondMat(page, false));
     clip.SetPosition(-1, 1);
     Cut();
-    EXPECT_TRUE(list.ReachesBeyondMat(false)) << "that path does, not the photograph";
+    EXPECT_TRUE(ReachesBeyondMat(page, false)) << "that path does, not the photograph";
 }
 
 TEST_F(Tiles, KeepPerforationsAsDots)
@@ -311,7 +311,7 @@ TEST_F(Tiles, KeepPerforationsAsDots)
 
 TEST_F(Tiles, KeepWhatIsDoneWithEachLine)
 {
-    Tool().force_cut_draw = true;
+    list.choices.all_lines[0] = true;
     for (const auto& [type, action] : {std::pair(CutDrawType::Draw, 'D'), {CutDrawType::Score, 'S'}}) {
         for (const double left : {1.0, 3.0, -1.0}) { // in one tile, in two, over the edge of the mat
             CVX_VornObject& bar = Add(root, MakeRectangle(left, 1, 2, 1));

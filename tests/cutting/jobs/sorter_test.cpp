@@ -272,8 +272,8 @@ TEST_F(Sorter, CompoundsStayTogetherAndNestByTheirBoxes)
 
 TEST_F(Sorter, ActionsComeInTheirOrderWithPresetsWhereWanted)
 {
-    Tool().force_cut_draw = true;
-    cutter->GetSettings().prompt_pen_color = false;
+    list.choices.all_lines[0] = true;
+    list.choices.each_pen = false;
     project.cut_order.order = CutOrder::BackToFront;
     Square(L"", 0, CutDrawType::FlexCutGcc);
     Square(L"").SetCutMaterialPreset(cutter->GetMaterialPresetAt(0));

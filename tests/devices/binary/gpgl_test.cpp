@@ -139,7 +139,7 @@ TEST(Gpgl, NewerSilhouettesChainCurvesAndSetTheDepthOnce)
 TEST(Gpgl, CopiesRunBackAndTheMaterialAdvancesPastThem)
 {
     CutterRig rig(L"graphtec", 5);
-    rig.settings().end_action = EndAction::Advance;
+    rig.jobs.choices.end_action = EndAction::Advance;
     rig.settings().advance_distance = 1;
     rig.AddLinesInSteps({{100, 200}, {200.5, 300.5}});
     const JobRecord record = rig.MakeRecord();
@@ -158,8 +158,8 @@ TEST(Gpgl, AMirroredJobStaysInItsPlace)
         CutterRig rig(L"silhouette_cameo");
         AddCorner(rig);
         const JobRecord record = rig.MakeRecord();
-        rig.jobs.mirror_horizontally = horizontally;
-        rig.jobs.mirror_vertically = !horizontally;
+        rig.jobs.choices.mirror_horizontally = horizontally;
+        rig.jobs.choices.mirror_vertically = !horizontally;
         ASSERT_TRUE(rig.device->StartJob(record, &rig.progress));
         EXPECT_TRUE(Shown(rig.machine.bytes).ends_with(expected + trailer)) << Shown(rig.machine.bytes);
     }
@@ -189,7 +189,7 @@ TEST(Gpgl, ACancelledJobStillEnds)
                                                {L"silhouette", Custom, trailer}}) {
         CutterRig rig(brand);
         rig.settings().command_language = language;
-        rig.settings().end_action = EndAction::Nothing;
+        rig.jobs.choices.end_action = EndAction::Nothing;
         rig.AddCircle({6, 6}, 5);
         rig.machine.takes_at_once = 7;
         rig.machine.on_write = [&](std::string_view) { rig.progress.cancelled = rig.machine.bytes.size() > 200; };

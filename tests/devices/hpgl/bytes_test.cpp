@@ -130,7 +130,7 @@ TEST(HpglBytes, TheHeadAdvancesOrStays)
     const auto cut_and_keep_end = [](EndAction action) {
         return [action](CutterRig& rig) {
             rig.settings().SetStepsPerInch(1016);
-            rig.settings().end_action = action;
+            rig.jobs.choices.end_action = action;
             CutAnAngle(rig);
             rig.machine.bytes.erase(0, rig.machine.bytes.find("1100,700") + 8);
         };

@@ -372,7 +372,7 @@ TEST(HpglMachine, TheOrbitGetsItsCalibrationAndTurnsItsCylinder)
     CutterRig rig(L"knkorbit");
     auto& orbit = dynamic_cast<CVX_VornCutterSettings_KnkOrbit&>(rig.settings());
     orbit.calibration.pending = true;
-    orbit.orbit_mode = CVX_VornCutterSettings_KnkOrbit::OrbitMode::Orbit;
+    rig.device->choices.orbit = rig.jobs.choices.orbit = CutterValues::OrbitMode::Orbit;
     rig.machine.replies = {"RCMD=20,2", "25, -1600;"};
     ASSERT_TRUE(rig.device->OpenForControl(&rig.project));
     rig.device->MoveHeadTo({508, -1000});

@@ -190,7 +190,7 @@ TEST(HpglJob, CutModesPlaceIt)
             rig.SetOrientation(orientation);
             rig.AddLinesInSteps({{3000, 2000}, {4000, 2000}, {4000, 2600}});
             for (const auto& [mode, corner] : {std::pair(CutMode::Origin, start), {CutMode::Center, {-500, -300}}}) {
-                rig.device->SetSettingsCutMode(mode);
+                rig.jobs.choices.place = mode;
                 const Bounds cut = Cut(rig).GetCutBounds();
                 EXPECT_LT(Distance({cut.left, cut.top}, corner), 1.5) << cut.left << " " << cut.top;
                 EXPECT_LT(Distance({cut.right, cut.bottom}, corner + Point{1000, 600}), 1.5);
@@ -203,7 +203,7 @@ TEST(HpglJob, NoCornerAtTheOriginIsCutOff)
 {
     for (const wchar_t* brand : {L"copam", L"plottergeneric", L"goldcut"}) {
         CutterRig rig(brand);
-        rig.device->SetSettingsCutMode(CutMode::Origin);
+        rig.jobs.choices.place = CutMode::Origin;
         rig.AddLinesInSteps({{1000, 1000}, {1000, 3000}, {3000, 3000}, {3000, 1000}}, true);
         const SimulatedPlotter plotter = Cut(rig, 20);
         const Bounds cut = plotter.GetCutBounds();
@@ -218,7 +218,7 @@ TEST(HpglJob, AJanomeCutsFromTheCornerThatThePreviewShows)
 {
     CutterRig rig(L"janome");
     rig.tool().offset = rig.tool().overcut = 0;
-    rig.settings().cut_mode = CutMode::Origin;
+    rig.jobs.choices.place = CutMode::Origin;
     rig.AddLines({{3, 5}, {3, 4}, {5, 4}});
     ASSERT_TRUE(rig.Cut());
     EXPECT_TRUE(rig.machine.bytes.ends_with("U0,0;D1016,0 ,1016,2032 U0,0;!PG;")) << rig.machine.bytes;
@@ -259,7 +259,7 @@ TEST(HpglJob, MirroredJobsOfOneSheetStillMeet)
 {
     CutterRig rig(L"quorvanta");
     rig.AddLinesInSteps({{1000, 1000}, {1000, 1200}, {1500, 1200}});
-    rig.jobs.mirror_horizontally = true;
+    rig.jobs.choices.mirror_horizontally = true;
     EXPECT_EQ(Cut(rig).cuts, (Polylines{{{1000, 1200}, {1000, 1000}, {1500, 1000}}}));
 
     CVX_VornObjectShape& other = rig.AddLinesInSteps({{1000, 2000}, {1000, 3000}});

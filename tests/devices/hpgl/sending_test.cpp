@@ -72,7 +72,7 @@ TEST(HpglSending, CancelEndsWithinASecondWithTheBladeUpAndNoCommandCutInTwo)
 {
     for (const EndAction end_action : {EndAction::Rewind, EndAction::Nothing}) {
         ForEachHpglModel([&](CutterRig& rig) {
-            rig.settings().end_action = end_action;
+            rig.jobs.choices.end_action = end_action;
             const std::string whole = GetBytesOfWholeJob(rig);
             uint64_t cancelled_at = 0;
             rig.machine.takes_at_once = 7;

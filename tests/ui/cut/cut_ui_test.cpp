@@ -810,6 +810,32 @@ TEST_F(Cut, SwitchesStayOnForTheirProjectOnly)
     expect_ticked(false);
 }
 
+TEST_F(Cut, TheSecondShirtIsMirroredAsTheFirstWas)
+{
+    AddRectangle(1, 1, 1, 1);
+    AddRectangle(3, 1, 4, 2);
+    std::vector<std::string> shirts;
+    const auto cut = [&](bool mirrors) {
+        machine->Forget();
+        In(cut_window, [=](HWND dialog) {
+            if (mirrors)
+                Tick(dialog, mirror_h, true);
+            ClickItem(dialog, cut_button);
+        });
+        Run(command::CutWith);
+        shirts.push_back(machine->bytes);
+    };
+    cut(false);
+    cut(true);
+    window.AddProject(std::make_unique<CVX_VornProject>());
+    In(cut_window, IDCANCEL);
+    Run(command::CutWith);
+    window.ActivateProject(0);
+    cut(false);
+    EXPECT_NE(shirts[0], shirts[1]);
+    EXPECT_EQ(shirts[1], shirts[2]);
+}
+
 TEST_F(Cut, TheJobWindowStopsOnEscapeAndSlidesOnlyWhatTheMachineTakes)
 {
     AddThreeJobs();

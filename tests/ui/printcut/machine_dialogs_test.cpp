@@ -23,8 +23,8 @@ struct MachineDialogs : MachineUserTest {
     {
         device = cutter->CreateDevice();
         record.sheet = PlaceSheet(Project(), *cutter);
-        const CutContext cut = {window, Project(), jobs, *device, record, state, choices};
-        BuildCutJobs(cut, false);
+        const CutContext cut = {window, Project(), jobs, *device, record, state};
+        BuildCutJobs(cut);
         LayoutRegMarks(*cutter->GetRegMarks(), *cutter, Project(), Page());
         return cut;
     }
@@ -49,9 +49,33 @@ struct MachineDialogs : MachineUserTest {
     CVX_VornCutJobList jobs;
     JobRecord record;
     PrintCutState state;
-    OfferedChoices choices;
     std::unique_ptr<CVX_VornDevice> device;
 };
+
+// ---- What is printed ----
+
+TEST_F(MachineDialogs, APrintIsOneSheetWhateverItsColors)
+{
+    UseModel(L"quorvanta");
+    record.mode = JobMode::PrintAndCut;
+    GetPreferences().cutcolor_j = true;
+    Layers()[0]->SetWeld(true);
+    AddRectangle(3, 3, 4, 1).SetWeld(true);
+    Layers()[1]->SetFillColor(CVX_VornColor(1, 0, 0));
+    MakeContext();
+    EXPECT_EQ(jobs.object_set->Prepared().size(), 1u);
+}
+
+TEST_F(MachineDialogs, APenDrawsAllLinesOfAPrintWhenItsUserSaysSo)
+{
+    UseModel(L"quorvanta");
+    record.mode = JobMode::PrintAndCut;
+    Settings().SetActiveTool(0, HolderKind::Pen);
+    Settings().GetDrawTool(0)->force_cut_draw = true;
+    Select({});
+    Project().cut_ticks.selection_only = true; // since something was selected
+    EXPECT_TRUE(FormCutJobs(MakeContext(), window));
+}
 
 // ---- The pad and its keys ----
 

@@ -538,12 +538,13 @@ TEST_P(InBothOrientations, WhatWasChosenForOtherCutsLeavesThePrintAlone)
 
 TEST_P(InBothOrientations, WhatTheCutWindowHasShownHoldsForThePrint)
 {
-    enum { SelectionOnly = 1170 };
+    enum { MirrorH = 1169, SelectionOnly = 1170 };
     UseModel(L"quorvanta");
     boxes.pop_back();
     Select({Page().Root().Children().front().get()});
     in_cut_window = [](HWND dialog) {
         Click(FindItem(dialog, SelectionOnly));
+        Click(FindItem(dialog, MirrorH)); // but for what is printed already
         ClickItem(dialog, end_code::PrintAndCut);
     };
     PrintAndCut(command::CutWith);

@@ -40,7 +40,7 @@ private:
 
     void InitControls() override // a printed sheet isn't cut in tiles
     {
-        add_marks_.Show(cut_.GetSettings().GetRegMarks() && !cut_.jobs.tiles);
+        add_marks_.Show(cut_.GetSettings().GetRegMarks() && !cut_.jobs.choices.tiles);
     }
 
     void DataToControls() override

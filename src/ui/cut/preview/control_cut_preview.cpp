@@ -144,18 +144,18 @@ Bounds CVX_VornControlCutPreview::GetScene() const
 
 cairo_matrix_t CVX_VornControlCutPreview::GetJobPlacement() const
 {
-    const CVX_VornCutJobList& jobs = cut_.jobs;
+    const CutChoices& choices = cut_.jobs.choices;
     const Bounds mat = GetMat(), job = data.GetWholeBounds().value_or(mat);
     cairo_matrix_t placement = {1, 0, 0, 1, 0, 0};
-    if (jobs.mirror_horizontally) {
+    if (choices.mirror_horizontally) {
         placement.xx = -1;
         placement.x0 = job.left + job.right;
     }
-    if (jobs.mirror_vertically) {
+    if (choices.mirror_vertically) {
         placement.yy = -1;
         placement.y0 = job.top + job.bottom;
     }
-    if (cut_.GetSettings().cut_mode == CutMode::Origin) {
+    if (choices.place == CutMode::Origin) {
         const int32_t corner = cut_.GetCutter().GetOriginCorner();
         const bool right = corner & 1, bottom = corner & 2; // of a vertical mat
         placement.x0 +=

@@ -23,8 +23,7 @@ struct CVX_VornControlCutPreviewData {
     std::optional<Bounds> on_material; // of that, in internal units, once the jobs are formed
 };
 
-// Mirroring is the job list's, the cut mode is the model's. Lengths are inches from the mat's top
-// left corner as it is shown. Nothing is drawn before the window is painted.
+// Lengths are inches from the mat's top left corner as it is shown. Nothing is drawn before the window is painted.
 class CVX_VornControlCutPreview : public CVX_ControlScrollViewContent {
 public:
     explicit CVX_VornControlCutPreview(const CutContext& cut);

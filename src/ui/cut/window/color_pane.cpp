@@ -61,14 +61,14 @@ private:
     void Toggle(int row) override
     {
         GetGroup(row).enabled = !GetGroup(row).enabled;
-        host_.RefreshPreview(PreviewChange::Objects);
+        host_.RefreshPreview();
     }
 
     void Move(int from, int to) override
     {
         groups_.Move(from, to);
         current = from < to ? to - 1 : to;
-        host_.RefreshPreview(PreviewChange::Objects);
+        host_.RefreshPreview();
     }
 
     CutPaneHost& host_;
@@ -119,10 +119,10 @@ private:
             for (const std::unique_ptr<Group>& group : groups_.GetGroups())
                 group->enabled = check_all_.IsChecked();
             colors_.Invalidate();
-            host_.RefreshPreview(PreviewChange::Objects);
+            host_.RefreshPreview();
         } else if (id == JobMode && notice == Notice::Chosen) {
             GetPreferences().cutcolor_j = job_mode_.GetCurSel() == 0;
-            host_.RefreshPreview(PreviewChange::Objects);
+            host_.RefreshPreview();
         } else if (id == ColorSource && notice == Notice::Chosen) {
             OnColorSourceChanged();
         } else {
@@ -138,7 +138,7 @@ private:
         if (!groups_.SetUseStrokeColor(by_stroke))
             return;
         DataToControls();
-        host_.RefreshPreview(PreviewChange::Objects); // all new groups are enabled
+        host_.RefreshPreview(); // all new groups are enabled
     }
 
     CutPaneHost& host_;

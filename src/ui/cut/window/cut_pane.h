@@ -4,18 +4,12 @@
 #include "ui/cut/cut_context.h"
 #include "ui/toolkit/dialog.h"
 
-enum class PreviewChange : uint32_t {
-    Objects = 1, // which are cut: they are collected again, for the tool that is shown
-    Refit = 2,
-};
-
 class CutPaneHost {
 public:
     virtual const CutContext& GetCut() const = 0;
 
-    virtual void RefreshPreview(Flags<PreviewChange> changes) = 0; // with none it is only drawn again
-    virtual void OnModelChanged() = 0;                             // or the connection
-    virtual void SetTiling(bool on) = 0;
+    virtual void RefreshPreview() = 0;      // after the user has chosen something that changes what is cut, or where
+    virtual void OnModelChanged() = 0;      // or the connection
     virtual void EndWithCode(int code) = 0; // an end_code; the pane has stored its values
 
 protected:

@@ -2,7 +2,7 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
-#include "foundation/settings/preferences.h"
+#include "document/project/project.h"
 #include "resources/dialogs/cut.h"
 #include "resources/icons.h"
 #include "resources/strings/cut_window.h"
@@ -43,31 +43,31 @@ private:
         LayOut();
     }
 
-    void SetTiling(bool on) override
+    void RefreshPreview() override
     {
-        cut_.jobs.tiles = on;
-        RefreshPreview(PreviewChange::Objects);
+        if (UpdateCutJobs(cut_))
+            panes_[1]->DataToControls();
+        CollectShownObjects();
+        TellWhatIsLeftOut();
+        frame_.preview.Refresh();
     }
 
-    void RefreshPreview(Flags<PreviewChange> changes) override
+    bool IsChosen(const CVX_VornObject& object) const
     {
-        frame_.preview.data.selected_only = cut_.jobs.cut_selection_only;
-        if (changes.Has(PreviewChange::Objects))
-            CollectShownObjects();
-        TellWhatIsLeftOut();
-        if (changes.Has(PreviewChange::Refit))
-            frame_.preview.FitToView();
-        frame_.preview.Refresh();
+        return !cut_.jobs.choices.selection_only || object.IsSelected();
+    }
+
+    bool IsTaken(const CVX_VornObject& object) const // by the tool that it is for
+    {
+        const int32_t tool = ToolOf(object) < cut_.GetSettings().GetToolCount() ? ToolOf(object) : 0;
+        return cut_.jobs.choices.by_material || cut_.jobs.IsTakenBy(tool, object);
     }
 
     // Who cuts and draws in two runs wants no question before each.
     void TellWhatIsLeftOut()
     {
-        const auto goes_along = [&](const CVX_VornObject* object) {
-            return !cut_.jobs.cut_selection_only || object->IsSelected();
-        };
         const ObjectLinks& left_out = frame_.preview.data.left_out;
-        const auto first = std::ranges::find_if(left_out, goes_along);
+        const auto first = std::ranges::find_if(left_out, [&](const auto* object) { return IsChosen(*object); });
         left_out_.Show(first != left_out.end());
         if (first != left_out.end())
             left_out_.SetTextById(IsForBlade(**first) ? text::GrayLinesAreForABlade : text::GrayLinesAreForAPen);
@@ -75,30 +75,25 @@ private:
 
     void CollectShownObjects()
     {
-        if (UpdateCutJobs(cut_, !cut_.jobs.tiles))
-            panes_[1]->DataToControls();
+        const CutChoices& choices = cut_.jobs.choices;
         CVX_VornControlCutPreviewData& data = frame_.preview.data;
-        CVX_VornCutterSettings& settings = cut_.GetSettings();
+        data.selected_only = choices.selection_only;
         data.object_set = cut_.jobs.object_set;
         data.objects = cut_.jobs.color_groups.GetEnabledPathsAsStacked(); // else one color would hide another
-        const auto is_cut = [&](const CVX_VornObject* object) {
-            const int32_t tool = ToolOf(*object) < settings.GetToolCount() ? ToolOf(*object) : 0;
-            return GetPreferences().cutmpreset || !settings.GetActiveTool(tool) ||
-                   IsTakenBy(*settings.GetActiveTool(tool), *object);
-        };
-        const auto left_out = std::ranges::stable_partition(data.objects, is_cut);
+        const auto left_out =
+            std::ranges::stable_partition(data.objects, [&](const auto* object) { return IsTaken(*object); });
         data.left_out.assign(left_out.begin(), left_out.end());
         data.objects.erase(left_out.begin(), left_out.end());
         data.whole_cut.clear();
         data.on_material.reset();
-        const bool in_place = settings.cut_mode == CutMode::Wysiwyg;
+        const bool in_place = cut_.jobs.IsCutInPlace();
         const Bounds design = in_place ? cut_.jobs.GetDesignBounds() : cut_.jobs.GetChosenBounds();
-        const bool is_one_sheet = in_place || !(GetPreferences().cutcolor_j || GetPreferences().cutmpreset);
+        const bool is_one_sheet = in_place || !(choices.each_color || choices.by_material);
         if (is_one_sheet && (design.Width() > 0 || design.Height() > 0))
             data.on_material = design;
-        if (settings.GetToolCount() >= 2) {
+        if (cut_.GetSettings().GetToolCount() >= 2) {
             data.whole_cut = data.objects;
-            data.KeepTool(settings.GetCurrentTool());
+            data.KeepTool(cut_.GetSettings().GetCurrentTool());
         }
     }
 
@@ -124,7 +119,7 @@ private:
         ShowButtons(cut_.GetCutter().GetCapabilities().Has(Capability::PrintCut));
         AddPane(CreateGeneralPane(*this), text::General);
         AddPane(CreateCutByColorPane(*this), text::CutByColor);
-        if (OffersTiles(cut_.jobs))
+        if (OffersTiles(*cut_.project.GetCurrentPage()))
             AddPane(CreateTilesPane(*this), text::Tiles);
         GrowToPanes();
     }
@@ -140,7 +135,7 @@ private:
     {
         for (const std::unique_ptr<CutPane>& pane : panes_)
             pane->DataToControls();
-        RefreshPreview(PreviewChange::Objects);
+        RefreshPreview();
         frame_.preview.ZoomToMat();
     }
 
@@ -215,7 +210,8 @@ private:
     bool AskAboutRest()
     {
         constexpr int tiles_page = 2;
-        if (cut_.jobs.tiles || !cut_.jobs.ReachesBeyondMat(cut_.jobs.cut_selection_only))
+        const CutChoices& choices = cut_.jobs.choices;
+        if (choices.tiles || !ReachesBeyondMat(*cut_.project.GetCurrentPage(), choices.selection_only))
             return true;
         const CVX_MessageBox box = {.owner = *this,
                                     .style = MB_YESNOCANCEL | MB_ICONWARNING,
@@ -223,7 +219,8 @@ private:
                                     .no_text = ProgramText(text::Tiles_62114)};
         const int answer = ShowMessageBoxById(box, text::CutSession, text::PartOfTheDesignLiesOutside);
         if (answer == IDNO) {
-            SetTiling(true);
+            cut_.project.cut_ticks.tiles = true;
+            RefreshPreview();
             panes_[tiles_page]->DataToControls();
             tabs_.SelectPage(tiles_page);
         }
@@ -238,7 +235,8 @@ private:
         case Cut: return AskAboutRest() && ControlsToData();
         case end_code::SetOrigin: return ControlsToData();
         case end_code::PrintAndCut: return panes_[0]->ControlsToData();
-        case end_code::SaveToFile: return AskAboutRest() && ControlsToData() && RunSaveCutDialog(cut_, *this);
+        case end_code::SaveToFile:
+            return AskAboutRest() && ControlsToData() && RunSaveCutDialog(cut_, *this) && FormCutJobs(cut_, *this);
         default: return false; // Enter in an edit box starts no machine
         }
     }

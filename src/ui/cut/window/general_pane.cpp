@@ -73,7 +73,6 @@ void Pane::BindControls()
 
 void Pane::DataToControls()
 {
-    cut_.choices.Update(cut_);
     ShowModel();
     connection_.DataToControls();
     ShowSwitches();
@@ -103,7 +102,9 @@ bool Pane::HasTestCut() const
 
 void Pane::ShowSwitches()
 {
-    const CVX_VornCutterSettings& settings = cut_.GetSettings();
+    CVX_VornCutterSettings& settings = cut_.GetSettings();
+    const CutTicks& ticks = cut_.project.cut_ticks;
+    const bool has_selection = !cut_.project.GetCurrentPage()->selection.IsEmpty();
     TextList modes = LoadTexts({text::WYSIWYG, text::OriginPoint, text::CenterPoint});
     if (!Has(Capability::CenterMode))
         modes.pop_back();
@@ -120,9 +121,12 @@ void Pane::ShowSwitches()
         box.Show(Has(capability));
         box.SetChecked(checked);
     };
-    show(selection_only_, Capability::SelectionOnly, cut_.jobs.cut_selection_only);
-    show(mirror_horizontally_, Capability::Mirror, cut_.jobs.mirror_horizontally);
-    show(mirror_vertically_, Capability::Mirror, cut_.jobs.mirror_vertically);
+    show(selection_only_, Capability::SelectionOnly, ticks.selection_only && has_selection);
+    selection_only_.Enable(has_selection);
+    show(mirror_horizontally_, Capability::Mirror, ticks.mirror_horizontally);
+    show(mirror_vertically_, Capability::Mirror, ticks.mirror_vertically);
+    if (Has(Capability::MaterialControls) && !Has(Capability::SoftwareSpeed))
+        settings.software_speed = true;
     show(software_speed_, Capability::SoftwareSpeed, settings.software_speed);
 
     pages_label_.Show(settings.capabilities2.Has(Capability2::Pages));
@@ -144,18 +148,23 @@ void Pane::OnToolDataShown()
     rows_.Close();
     const ShownTool shown = {GetShownTool(), GetShownTool()->force_cut_draw, GetShownTool()->prompt};
     if (std::exchange(previewed_, shown) != shown)
-        host_.RefreshPreview(PreviewChange::Objects);
+        host_.RefreshPreview();
 }
 
 // ---- Storing ----
 
 void Pane::StoreSwitches()
 {
-    cut_.jobs.cut_selection_only = selection_only_.IsChecked();
-    cut_.jobs.mirror_horizontally = mirror_horizontally_.IsChecked();
-    cut_.jobs.mirror_vertically = mirror_vertically_.IsChecked();
-    cut_.GetSettings().software_speed = software_speed_.IsChecked();
-    material_.EnableSliders(software_speed_.IsChecked());
+    CutTicks& ticks = cut_.project.cut_ticks;
+    const auto store = [](const CVX_ControlCheckBox& box, bool& choice) {
+        if (box.HasVisibleStyle() && box.IsEnabled())
+            choice = box.IsChecked();
+    };
+    store(selection_only_, ticks.selection_only);
+    store(mirror_horizontally_, ticks.mirror_horizontally);
+    store(mirror_vertically_, ticks.mirror_vertically);
+    store(software_speed_, cut_.GetSettings().software_speed);
+    material_.EnableSliders(cut_.GetSettings().software_speed);
 }
 
 void Pane::StorePages()
@@ -173,7 +182,7 @@ bool Pane::ControlsToData()
     connection_.SavePortSelection();
     StoreSwitches();
     StorePages();
-    if (end_actions_.GetCurSel() >= 0)
+    if (Has(Capability::EndActionList) && end_actions_.GetCurSel() >= 0)
         settings.end_action = static_cast<EndAction>(end_actions_.GetCurSel());
     if (const std::optional<double> advance = advance_.GetValue(); advance && *advance >= 0)
         settings.advance_distance = *advance / UnitFactor(cut_.project.mat_units);
@@ -194,7 +203,7 @@ void Pane::OnModelChanged()
     SelectModel(models_.GetCurSel());
     DataToControls();
     host_.OnModelChanged();
-    host_.RefreshPreview(PreviewChange::Objects);
+    host_.RefreshPreview();
 }
 
 bool Pane::OnListChanged(ItemId id)
@@ -203,7 +212,7 @@ bool Pane::OnListChanged(ItemId id)
         OnModelChanged();
     } else if (id == CutModeList && cut_modes_.GetCurSel() >= 0) {
         cut_.device.SetSettingsCutMode(static_cast<CutMode>(cut_modes_.GetCurSel()));
-        host_.RefreshPreview(0);
+        host_.RefreshPreview();
     } else if (id == EndActionList) {
         ShowEndAction();
     } else {
@@ -219,7 +228,7 @@ bool Pane::OnCommand(ItemId id, Notice notice)
     case MirrorH:
     case MirrorV:
         StoreSwitches();
-        host_.RefreshPreview(PreviewChange::Objects);
+        host_.RefreshPreview();
         return true;
     case SoftwareSpeed: StoreSwitches(); return true;
     case TestConnection:

@@ -47,7 +47,7 @@ private:
     void ShowModel();
     void ShowSwitches();
     void ShowEndAction();
-    void StoreSwitches();
+    void StoreSwitches(); // those that are offered
     void StorePages();
     void OnModelChanged();
     void OnToolDataShown();

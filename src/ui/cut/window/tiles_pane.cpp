@@ -117,7 +117,7 @@ private:
 
     void DataToControls() override
     {
-        const bool on = cut_.jobs.tiles;
+        const bool on = cut_.jobs.choices.tiles;
         if (on)
             FitTilesToMat(page_.tiling, page_);
         cut_tiles_.SetChecked(on);
@@ -132,7 +132,7 @@ private:
 
     bool ControlsToData() override
     {
-        if (!cut_.jobs.tiles || std::ranges::any_of(page_.tiling.tiles, &CVX_VornTilingData_Tile::active))
+        if (!cut_.jobs.choices.tiles || std::ranges::any_of(page_.tiling.tiles, &CVX_VornTilingData_Tile::active))
             return true;
         ShowErrorMessageById(*this, text::Error, text::ThereAreNoShapesToCut);
         return false;
@@ -141,7 +141,10 @@ private:
     bool OnCommand(ItemId id, Notice) override
     {
         switch (id) {
-        case CutTiles: host_.SetTiling(cut_tiles_.IsChecked()); break;
+        case CutTiles:
+            cut_.project.cut_ticks.tiles = cut_tiles_.IsChecked();
+            host_.RefreshPreview();
+            break;
         case EditTiles: EditTilesOnly(cut_.workspace, *this); break;
         case CheckAll:
             for (CVX_VornTilingData_Tile& tile : page_.tiling.tiles)
