@@ -48,7 +48,7 @@ private:
         if (UpdateCutJobs(cut_))
             panes_[1]->DataToControls();
         CollectShownObjects();
-        TellWhatIsLeftOut();
+        ShowNotes();
         frame_.preview.Refresh();
     }
 
@@ -63,14 +63,39 @@ private:
         return cut_.jobs.choices.by_material || cut_.jobs.IsTakenBy(tool, object);
     }
 
-    // Who cuts and draws in two runs wants no question before each.
-    void TellWhatIsLeftOut()
+    // Above the preview: a question before each cut would be too much.
+    void ShowNotes()
     {
+        std::wstring notes;
+        const auto add = [&](TextId note) { notes += (notes.empty() ? L"" : L" ") + ProgramText(note); };
+        if (print_cut_.HasVisibleStyle() && cut_.project.GetCurrentPage()->printed_marks)
+            add(text::PrintCutFindsTheMarks);
+
         const ObjectLinks& left_out = frame_.preview.data.left_out;
         const auto first = std::ranges::find_if(left_out, [&](const auto* object) { return IsChosen(*object); });
-        left_out_.Show(first != left_out.end());
-        if (first != left_out.end())
-            left_out_.SetTextById(IsForBlade(**first) ? text::GrayLinesAreForABlade : text::GrayLinesAreForAPen);
+        if (first != left_out.end()) {
+            const int32_t other = ToolOf(**first) == 1 ? 0 : 1;
+            if (other < cut_.GetSettings().GetToolCount() && cut_.jobs.IsTakenBy(other, **first))
+                add(text::GrayLinesAreForTheOtherTool);
+            else
+                add(IsForBlade(**first) ? text::GrayLinesAreForABlade : text::GrayLinesAreForAPen);
+        }
+
+        const CutChoices& choices = cut_.jobs.choices;
+        const auto is_cut = [&](const CVX_VornObject* object) { return IsChosen(*object) && IsTaken(*object); };
+        int colors = 0, materials[2] = {}; // two holders work together
+        for (const auto& group : cut_.jobs.color_groups.GetGroups())
+            colors += group->enabled && std::ranges::any_of(group->objects, is_cut);
+        for (const auto& group : cut_.jobs.material_groups.GetGroups())
+            materials[group->tool == 1] +=
+                std::ranges::any_of(group->children, is_cut, [](const auto& leaf) { return leaf->object; });
+        if (choices.each_color && colors > 1)
+            add(text::EachColorIsCutByItself);
+        else if (choices.by_material && std::ranges::max(materials) > 1 &&
+                 (choices.each_material || !cut_.GetSettings().HasOption(ModelOption::MergeCutObjects)))
+            add(text::EachMaterialIsCutByItself);
+        notes_.SetText(notes);
+        notes_.Show(!notes.empty());
     }
 
     void CollectShownObjects()
@@ -102,7 +127,7 @@ private:
     void BindControls() override
     {
         tabs_.Attach(Tabs, *this);
-        left_out_.Attach(LeftOut, *this);
+        notes_.Attach(Notes, *this);
         frame_.Attach(*this, {Preview, VerticalBar, HorizontalBar, {ZoomIn, ZoomOut, ZoomToDesign, ZoomToMat}});
         print_cut_.Attach(end_code::PrintAndCut, *this);
         save_.Attach(end_code::SaveToFile, *this);
@@ -184,8 +209,8 @@ private:
         tabs_.SetHeight(row_top - gap - margin);
         frame_.SetArea({tabs_.GetRectInParent().right + gap, margin, right, row_top - gap});
         const CVX_Rect zoom = Item(ZoomToMat).GetRectInParent();
-        const int note_top = (zoom.top + zoom.bottom - left_out_.GetHeight()) / 2;
-        left_out_.SetRect({zoom.right + gap, note_top, right, note_top + left_out_.GetHeight()});
+        const int note_top = (zoom.top + zoom.bottom - notes_.GetHeight()) / 2;
+        notes_.SetRect({zoom.right + gap, note_top, right, note_top + notes_.GetHeight()});
 
         const auto put = [&](CVX_Control& button, int left) {
             button.SetPosition(left, (row_top + bottom - button.GetHeight()) / 2);
@@ -256,7 +281,7 @@ private:
     const CutContext cut_;
     CutPreviewFrame frame_;
     CVX_ControlTab tabs_;
-    CVX_ControlStaticText left_out_;
+    CVX_ControlStaticText notes_;
     CVX_ControlButton print_cut_, save_, set_origin_, calibrate_, cut_order_, cancel_, cut_button_;
     std::vector<std::unique_ptr<CutPane>> panes_; // General, Cut By Color, Tiles
     SIZE least_size_;                             // of the client area

@@ -407,6 +407,18 @@ TEST_F(Panes, SayWhichLinesTheToolLeavesOut)
         Pick(LineTypes, 1);
         EXPECT_TRUE(says(L"gray lines are for a blade"));
     });
+
+    UseCutter(Brand::SilhouetteCameo3); // the second holder has a pen
+    AddRectangle(5, 5, 1, 1).SetFillColor(CVX_VornColor(1, 0, 0));
+    Page().printed_marks = {1, 1, 8, 8};
+    GetPreferences().cutcolor_j = true;
+    Visit([&] {
+        const std::wstring text = ReadAll(GetActiveWindow());
+        for (const wchar_t* note : {L"choose the other tool", L"Each color is cut by itself", L"finds the marks"})
+            EXPECT_NE(text.find(note), text.npos) << ToUtf8(note);
+        if (const char* folder = std::getenv("ORVELLE_TEST_PICTURES"))
+            SavePicture(GetActiveWindow(), Format(L"%s/notes.png", FromUtf8(folder)));
+    });
 }
 
 TEST_F(Panes, ThePreviewKeepsWhatItShows)
