@@ -371,7 +371,17 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowPrintToCut()
     }
     if (!ChooseSheet())
         return Step::End;
-    return OnPrintToCutClosed(RunDialog(kind).value_or(IDCANCEL));
+    const CVX_VornPage& page = *cut_.project->GetCurrentPage();
+    const std::vector<PrintedObject> printed = page.printed_objects;
+    const int code = RunDialog(kind).value_or(IDCANCEL);
+    const bool goes_on = code == IDOK || code == end_code::MarksDetected;
+    if (goes_on && page.printed_objects != printed) { // in that window, and perhaps only a part of it
+        if (!ChooseSheet())
+            return Step::End;
+        if (!page.printed_marks)
+            return Step::CutWindow;
+    }
+    return OnPrintToCutClosed(code);
 }
 
 CVX_VornCutUI::Step CVX_VornCutUI::OnPrintToCutClosed(int code)

@@ -7,6 +7,7 @@
 #include "platform/system/threads.h"
 #include "testing/cutting_user.h"
 #include "testing/disk.h"
+#include "testing/plotter.h"
 #include "testing/printed_sheet.h"
 #include "ui/cut/cut_context.h"
 #include "undo/project_history.h"
@@ -262,6 +263,21 @@ TEST_F(Printout, NothingIsCutBesideItsPrintWithoutAWord)
     for (const int answer : std::initializer_list<int>{IDCANCEL, IDYES, IDNO, 0})
         print_to_cut(answer);
     EXPECT_EQ(GetCurrentCutter()->GetSettings().cut_mode, CutMode::Origin) << "of what is cut without marks";
+}
+
+TEST_F(Printout, APartThatIsPrintedMeanwhileIsntTakenForTheWhole)
+{
+    UseMarks();
+    AddBlack(3, 3, 1, 1);
+    Select({&AddBlack(3, 6, 1, 1)});
+    In(L"Print and Cut", [&](HWND dialog) {
+        Print(false, true, true);
+        In(L"no longer lies where it was printed", IDCANCEL);
+        for (int step = 0; step < 3; ++step)
+            ClickItem(dialog, dialog::print_and_cut::Next);
+    });
+    Run(command::PrintToCut);
+    EXPECT_TRUE(SimulatedPlotter().Read(machine->bytes).cuts.empty());
 }
 
 TEST_F(Printout, WhatHasLeftItsPrintIsNoticedAndNothingElse)
