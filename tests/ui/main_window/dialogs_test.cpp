@@ -183,6 +183,7 @@ TEST_F(Dialogs, WelcomeScreenOpensTheNewestFirstAndForgetsWhatIsGone)
     const CVX_FilePath gone = SaveAs(L"gone.plenar"), older = SaveAs(L"older.plenar"), newest = SaveAs(L"new.plenar");
     gone.Delete();
     Command(command::CloseProject);
+    GetPreferences().recent_projects.Update();
     EXPECT_EQ(GetPreferences().recent_projects.size(), 2u);
     const HWND screen = GetParent(GetFocus()), thumbnails = GetDlgItem(screen, 2329);
     MoveMouse(thumbnails, 140, 30);

@@ -268,8 +268,12 @@ public:
         CVX_VornRecentEntries& recent = GetPreferences().recent_projects;
         const size_t count = recent.size();
         recent.PruneMissing();
-        if (recent.size() != count)
+        if (recent.size() != count) {
+            recent.Update();
+            recent.PruneMissing();
+            recent.Save();
             workspace_.Notify(Change::RecentProjects);
+        }
         thumbnails_.SetFiles({recent.data(), recent.GetShownCount()});
         Item(ClearRecent).Enable(!recent.empty());
     }
