@@ -4,6 +4,7 @@
 #include "document/objects/object_tree.h"
 #include "document/project/project.h"
 #include "document/text/font_library.h"
+#include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
 #include "geometry/contour_probe.h"
 
@@ -367,6 +368,7 @@ bool CVX_VornPage::AddGlyph(ObjectPtr&& glyph, bool with_next_color, CVX_UndoRec
     const TextLayout layout = static_cast<CVX_VornObjectGlyph&>(added).layout_kind;
     ObjectPtr created = CVX_VornObjectGroupText::Create(layout == TextLayout::OnPath ? TextLayout::Horizontal : layout);
     auto& text = static_cast<CVX_VornObjectGroupText&>(*created);
+    text.alignment = CurrentGlyphAttributes.alignment;
     AddObject(std::move(created), with_next_color, undo);
     text.InsertGlyphAtCaret(std::move(glyph), undo);
     text.editing = true;

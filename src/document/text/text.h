@@ -56,7 +56,7 @@ public:
 
     // Attributes of all letters, or of the chosen ones. False when nothing changes, and for values that can't be. The
     // recorder hears of changes before they happen.
-    void GetCaretAttributes(CVX_GlyphAttributes& attributes) const; // unchanged by an empty text
+    void GetCaretAttributes(CVX_GlyphAttributes& attributes) const; // of an empty text the alignment
     const CVX_VornObject* GetNeighborOfCaret() const; // an emptied text still knows its last letter; null: a new one
     bool SetFont(const CVX_VornFont& font, bool whole, CVX_UndoRecorder* undo = nullptr);
     bool SetFontStyle(bool CVX_VornFont::*style, bool on, bool whole, CVX_UndoRecorder* undo = nullptr); // faces stay

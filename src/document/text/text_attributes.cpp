@@ -11,6 +11,7 @@ void CVX_VornObjectGroupText::GetCaretAttributes(CVX_GlyphAttributes& attributes
         first = std::max(first - 1, 0);
         end = std::min(first + 1, GetCount());
     }
+    attributes.alignment = alignment;
     bool is_first = true;
     for (int i = first; i < end; ++i) {
         if (const CVX_VornObjectGlyph* glyph = GlyphAt(i))
@@ -168,8 +169,8 @@ bool CVX_VornObjectGroupText::SetAlignment(LineAlignment new_alignment)
 {
     if (new_alignment == alignment)
         return false;
-    FindFrame();
     alignment = new_alignment;
+    FindFrame();
     LayOutFrom(0);
     MarkModified();
     return true;

@@ -52,6 +52,8 @@ void CVX_VornObjectGroupText::FindFrame()
         frame_ = Translation(InverseOf(GetWorldMatrix()).value_or(CVX_Matrix3x3()).Map(start));
     }
     has_frame_ = true;
+    if (alignment != LineAlignment::Left && (lines_.empty() || laid_out_ != GetCount()))
+        lines_ = MeasureLines(0);
 }
 
 std::optional<CVX_Matrix3x3> CVX_VornObjectGroupText::FrameOf(const CVX_VornObjectGlyph& glyph) const
@@ -83,6 +85,7 @@ void CVX_VornObjectGroupText::Layout()
 void CVX_VornObjectGroupText::LayOutFrom(int changed)
 {
     if (alignment == LineAlignment::Left) {
+        lines_.clear();
         for (int first = std::max(changed - 1, 0), end; first < GetCount(); first = end) {
             ResetLetters(first, LineEnd(first));
             end = SetPens(first);
@@ -94,18 +97,21 @@ void CVX_VornObjectGroupText::LayOutFrom(int changed)
     laid_out_ = GetCount();
 }
 
-// Lines above the one that changed stay as they are, too, as long as the longest line has the same length.
+// Lines above the one that changed stay as they are, too, as long as the longest line has the same length. When that
+// changes, the middle of the text stays in its place, or the right edge. Bent lines have one of their own.
 void CVX_VornObjectGroupText::LayOutAligned(int changed)
 {
     const double longest = GetLongest(lines_);
     const int first = LineStart(std::max(changed - 1, 0));
     std::erase_if(lines_, [=](const Line& line) { return line.first >= first; });
-    const int known = lines_.empty() ? 0 : lines_.back().end;
 
     ResetLetters(first, GetCount());
     SetPensFrom(first);
     std::ranges::copy(MeasureLines(first), std::back_inserter(lines_));
-    if (first > 0 && (known != first || GetLongest(lines_) != longest))
+    const double now_longest = GetLongest(lines_);
+    const double way = GetShareBefore(alignment) * (GetFreeWidth(0, longest) - GetFreeWidth(0, now_longest));
+    frame_ = CVX_Matrix3x3::Product(Translation(IsVertical() ? Point{0, way} : Point{way, 0}), frame_);
+    if (first > 0 && now_longest != longest)
         return LayOutAligned(0);
     AlignLines(first);
     PlaceLetters(first, GetCount());

@@ -68,8 +68,15 @@ void CVX_VornWorkspaceUI::PlaceInsertionPoint()
         point.y += size;
     const Bounds area = GetCurrentProject()->GetDisplayedCutArea();
     const bool is_outside = point.x <= area.left || point.x > area.right || point.y > area.bottom;
-    if (!IsDocumentPointVisible(point) || (is_outside && !GetCurrentPage()->caret_active))
-        point = GetPlacementPoint();
+    if (IsDocumentPointVisible(point) && (!is_outside || GetCurrentPage()->caret_active))
+        return;
+    point = GetPlacementPoint();
+    const LineAlignment alignment = CurrentGlyphAttributes.alignment; // a text that is centered grows to both sides
+    const double x = alignment == LineAlignment::Center  ? area.Center().x
+                     : alignment == LineAlignment::Right ? area.right + area.left - point.x
+                                                         : point.x;
+    if (IsDocumentPointVisible({x, point.y}))
+        point.x = x;
 }
 
 // Gives the characters back that the font lacks.

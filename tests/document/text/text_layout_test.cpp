@@ -207,6 +207,35 @@ TEST(TextAlignment, MovesLinesAgainstEachOther)
     EXPECT_NEAR(RightEdge(text, last_below), width_below, 1e-9);
 }
 
+TEST(TextAlignment, KeepsTheMiddleOrTheRightEdge)
+{
+    for (const TextLayout layout : {TextLayout::Horizontal, TextLayout::Vertical}) {
+        for (const LineAlignment alignment : {LineAlignment::Center, LineAlignment::Right}) {
+            auto text = CVX_VornObjectGroupText::Create(layout);
+            Type(*text, L"o\nEmma");
+            text->SetAlignment(alignment);
+            Change(*text);
+            const Point other_line = OriginOf(Letter(*text, 0));
+            const auto expect_same_place = [&] {
+                EXPECT_LT(Distance(OriginOf(Letter(*text, 0)), other_line), 1e-3) << int(layout) << int(alignment);
+            };
+            for (const wchar_t* name : {L"Maximilian", L"Jo"}) {
+                text = Reload(*text);
+                text->SetCaret(2);
+                text->SetAnchor(99);
+                Type(*text, name);
+                expect_same_place();
+            }
+            text->SetSize(0.5, true);
+            text->SetSize(1, true);
+            text->SelectAll();
+            text->DeleteAtCaret(CVX_VornObjectGroupText::Delete::Before, nullptr);
+            Type(*text, L"o\nJo");
+            expect_same_place();
+        }
+    }
+}
+
 TEST(TextAlignment, JustifiesLines)
 {
     for (const double tracking : {0.0, 0.2}) {

@@ -1,4 +1,5 @@
 #include "document/objects/group_path.h"
+#include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
 #include "testing/disk.h"
 #include "ui/canvas/on_the_mat.h"
@@ -215,9 +216,29 @@ TEST_F(TextTools, KeysAndClicksBesideTheLettersReachTheirLine)
 
 TEST_F(TextTools, WithoutAClickATextBeginsWithinTheMat)
 {
-    Type(L"H");
-    EXPECT_GT(Text().GetLeft(), 0.25);
-    EXPECT_GT(Text().GetTop(), 0.25);
+    for (const LineAlignment alignment : {LineAlignment::Center, LineAlignment::Right, LineAlignment::Left}) {
+        NewProject();
+        Use(Tool::Text);
+        CurrentGlyphAttributes.alignment = alignment;
+        Type(L"HHHHHH");
+        EXPECT_GT(Text().GetLeft(), 0.25) << int(alignment);
+        EXPECT_LT(Text().GetLeft() + Text().GetWidth(), 11.75) << int(alignment);
+        EXPECT_GT(Text().GetTop(), 0.25);
+    }
+}
+
+TEST_F(TextTools, ANewTextHasTheAlignmentThatThePanelShows)
+{
+    for (const auto& [alignment, share] :
+         {std::pair{LineAlignment::Center, 0.5}, {LineAlignment::Right, 1}, {LineAlignment::Left, 0}}) {
+        NewProject();
+        Use(Tool::Text);
+        CurrentGlyphAttributes.alignment = alignment;
+        ClickAt({6, 4});
+        Type(L"HHH");
+        EXPECT_EQ(Text().alignment, alignment);
+        EXPECT_NEAR(Text().GetLeft() + share * Text().GetWidth(), 6, 0.12) << "where it was clicked";
+    }
 }
 
 TEST_F(TextTools, AClickBehindTheLastLetterGoesOnInThatText)
