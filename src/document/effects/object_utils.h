@@ -5,6 +5,8 @@
 
 class CVX_VornPage;
 
+inline constexpr std::wstring_view DuplicateMark = L" <dup>"; // behind the names of duplicates
+
 // Gathers the objects that an operation works on, and puts its result in their place. Made for a single run: the caller
 // adds objects, runs the operation, and drops it.
 class CVX_VornObjectUtilsBase {

@@ -1,6 +1,7 @@
 // The letters of a text: how they come, go and are copied.
 #include "document/text/text.h"
 
+#include "document/effects/object_utils.h"
 #include "document/objects/object_tree.h"
 #include "document/objects/undo_recorder.h"
 #include "document/project/data_list.h"
@@ -81,7 +82,10 @@ std::wstring CVX_VornObjectGroupText::MakeLabel() const
 
 void CVX_VornObjectGroupText::RenewLabel(const std::wstring& last_label)
 {
-    if (name.IsEmpty() || name == std::wstring_view(last_label))
+    std::wstring_view given = name;
+    while (given.ends_with(DuplicateMark))
+        given.remove_suffix(DuplicateMark.size());
+    if (given.empty() || given == last_label)
         name = MakeLabel();
 }
 

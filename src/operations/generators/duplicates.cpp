@@ -26,7 +26,7 @@ static bool Duplicate(const ObjectLinks& objects, int64_t copies, bool make_grou
             copy->TransformGeometry(CVX_Matrix3x3::Product(object->GetAncestorMatrix(), place(number, *object)),
                                     StoreMatrix);
             copy->RebuildEffects();
-            copy->name = copy->name.ToStdString() + L" <dup>";
+            copy->name = copy->name.ToStdString().append(DuplicateMark);
             if (group)
                 group->AddChild(std::move(copy));
             else

@@ -39,6 +39,10 @@ TEST(TextLayout, KeepsANameThatTheUserGave)
     text.name = L"Invitation";
     Type(text, L"!");
     EXPECT_EQ(text.name, L"Invitation");
+    text.name = L"Birthday <dup> <dup>"; // a copy of a copy
+    text.SelectAll();
+    Type(text, L"Name day");
+    EXPECT_EQ(text.name, L"Name day");
 }
 
 namespace {
