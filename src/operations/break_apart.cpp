@@ -3,6 +3,8 @@
 #include "document/objects/object_tree.h"
 #include "document/project/page.h"
 #include "operations/results.h"
+#include "operations/seen_paths.h"
+#include "platform/system/long_work.h"
 
 #include <map>
 
@@ -24,40 +26,63 @@ void AddParts(const CVX_VornObject& object, CVX_VornObject& folder)
     }
 }
 
-// Out of a group that clips, what it hides would come out too.
-bool StaysWhole(const CVX_VornObject& object)
+// Photographs stay as they are cropped, with all that is cropped along with them.
+bool StaysWhole(CVX_VornObject& object)
 {
-    return !object.CanBreakApart() || GetClip(object);
+    return !object.CanBreakApart() || (GetClip(object) && GetReplaceable({&object}).empty());
 }
 
-bool HasParts(const CVX_VornObject& object)
+bool HasParts(CVX_VornObject& object)
 {
     return !StaysWhole(object) &&
            (HasContours(object) ||
             std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HasParts(*child); }));
 }
 
-void BreakIntoFolder(CVX_VornObject& object, CVX_VornObject& folder)
+void KeepHidden(const CVX_VornObject& object, CVX_VornObject& folder)
 {
-    if (StaysWhole(object)) {
-        folder.AddChild(object.DetachFromParent());
+    for (CVX_VornObject* child : ChildrenOf(object)) {
+        if (child->IsVisible())
+            KeepHidden(*child, folder);
+        else
+            folder.AddChild(child->DetachFromParent());
+    }
+}
+
+// False: it stays whole, and where it is.
+bool BreakIntoFolder(CVX_VornObject& object, CVX_VornObject& folder)
+{
+    if (StaysWhole(object))
+        return false;
+    GiveOpacityToMembers(object);
+    if (GetClip(object)) { // what that hides doesn't come out
+        ObjectLinks seen;
+        std::vector<ObjectPtr> made;
+        if (!DoLongWork([&] { seen = GetSeenPaths(object, made); }) || seen.empty())
+            return false;
+        for (const CVX_VornObject* path : seen)
+            AddParts(*path, folder);
+        KeepHidden(object, folder);
     } else if (CVX_VornObject* text = GetTextOfGroupPath(object)) {
         BreakIntoFolder(*text, folder);
     } else {
-        for (CVX_VornObject* child : ChildrenOf(object))
-            BreakIntoFolder(*child, folder);
+        for (CVX_VornObject* child : ChildrenOf(object)) {
+            if (!BreakIntoFolder(*child, folder))
+                folder.AddChild(child->DetachFromParent());
+        }
         AddParts(object, folder);
     }
+    return true;
 }
 
 // None, and the source stays, when nothing in it can be broken.
 ObjectPtr BreakSource(CVX_VornObject& source)
 {
-    if (!HasParts(source))
-        return nullptr;
     auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
     source.CopyProperties(*folder, CopyLabels);
-    BreakIntoFolder(source, *folder);
+    folder->SetClipMode(ClipMode::None);
+    if (!HasParts(source) || !BreakIntoFolder(source, *folder))
+        return nullptr;
     source.DetachFromParent();
     return folder;
 }

@@ -206,6 +206,34 @@ TEST_F(Restructuring, BreakingApartKeepsPictures)
     EXPECT_TRUE(folders[0]->GetChild(2)->name == L"B (3)");
 }
 
+TEST_F(Restructuring, BreakingApartGivesTheSeenPartsOfClippedDrawings)
+{
+    for (const bool with_picture : {false, true}) {
+        root.RemoveAllChildren();
+        auto& group = Add<CVX_VornObjectGroup>(root);
+        auto& drawing = Add<CVX_VornObjectGroup>(group);
+        Add(drawing, MakeRectangle(0, 0, 2, 2));
+        Add(drawing, MakeRectangle(5, 0, 2, 2));
+        CVX_VornObject& frame = Add(drawing, MakeRectangle(0, 0, 9, 9));
+        frame.SetVisible(false);
+        if (with_picture)
+            Add<CVX_VornObjectImage>(drawing);
+        Add(group, MakeRectangle(1, 1, 3, 3));
+        group.SetClipMode(ClipMode::Path);
+
+        const ObjectLinks folders = With<CVX_VornObjectUtilsBreakApart>({&group}).BreakAll();
+        ASSERT_EQ(folders.empty(), with_picture);
+        if (with_picture) {
+            EXPECT_EQ(ChildrenOf(root), ObjectLinks{&group});
+            continue;
+        }
+        ASSERT_EQ(folders[0]->Children().size(), 2u);
+        EXPECT_FALSE(GetClip(*folders[0]));
+        ExpectRoughBounds(*folders[0]->GetChild(0), {1, 1, 2, 2});
+        EXPECT_EQ(folders[0]->GetChild(1), &frame);
+    }
+}
+
 TEST_F(Restructuring, SplittingAtSelectedNodes)
 {
     const struct {
