@@ -2,6 +2,7 @@
 
 #include "cutting/catalogue/cutter.h"
 #include "cutting/jobs/tiling.h"
+#include "document/effects/pierce.h"
 #include "document/objects/object_tree.h"
 #include "document/project/project.h"
 #include "foundation/language.h"
@@ -19,11 +20,6 @@ bool Meets(const Bounds& bounds, const CVX_Rect& area)
 {
     return ToBounds(area).Overlaps(
         {std::trunc(bounds.left), std::trunc(bounds.top), std::trunc(bounds.right), std::trunc(bounds.bottom)});
-}
-
-bool IsPerforation(const CVX_VornPathList& path)
-{
-    return std::ranges::any_of(path.Subpaths(), [](const auto& contour) { return contour->pierce; });
 }
 
 struct Tile {

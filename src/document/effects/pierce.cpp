@@ -42,6 +42,11 @@ void CVX_VornObjectPierce::CopyOwnFields(const CVX_VornObject& source, CloneFlag
         spacing = other->spacing;
 }
 
+bool IsPerforation(const CVX_VornPathList& path)
+{
+    return std::ranges::any_of(path.Subpaths(), [](const auto& contour) { return contour->pierce; });
+}
+
 std::unique_ptr<CVX_VornObjectPierce> MakePierceObject(double spacing, CVX_VornObject& object)
 {
     auto pierce = std::make_unique<CVX_VornObjectPierce>();

@@ -17,3 +17,5 @@ protected:
 };
 
 std::unique_ptr<CVX_VornObjectPierce> MakePierceObject(double spacing, CVX_VornObject& object); // none when it fails
+
+bool IsPerforation(const CVX_VornPathList& path); // also one that has become a plain path

@@ -1,4 +1,5 @@
 // How objects are painted. Canvas, previews, printing and export differ only in the flags.
+#include "document/effects/pierce.h"
 #include "document/objects/drawing.h"
 #include "document/objects/object_extras.h"
 #include "document/objects/object_tree.h"
@@ -155,8 +156,9 @@ void CVX_VornObject::DrawContent(CVX_GraphicsContext& context, DrawFlags flags, 
 {
     cairo_t* cairo = context.Cairo();
     const bool fills = flags & (DrawFills | FillWithColor) && HasFill();
+    const bool is_painted = HasStroke() || (HasFill() && IsPerforation(GetOutlinePath())); // dots have no area
     const bool strokes =
-        flags & (StrokeWithColor | DrawOutlines | DrawCutPreview) || (flags & DrawStrokes && HasStroke());
+        flags & (StrokeWithColor | DrawOutlines | DrawCutPreview) || (flags & DrawStrokes && is_painted);
     if (fills || strokes || flags & (BuildPathOnly | StrokeInLayerColor))
         AddOutlineTo(context, flags);
     if (flags & BuildPathOnly)
@@ -249,6 +251,9 @@ void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags
         if (constexpr uint32_t white = 0xFFFFFF; !has_color || own.ToColorRef() == white)
             own = {};
         own.opacity = 1;
+    } else if (stroke_type_ == StrokeType::None) { // dots
+        GetFillColor(own);
+        own.opacity *= fill_alpha_;
     } else {
         GetStrokeColor(own);
         own.opacity *= is_real ? stroke_alpha_ : 1;
@@ -260,9 +265,7 @@ void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags
         cairo_set_line_width(
             cairo, std::max(is_real ? LimitStrokeWidth(cairo, stroke_width_, GetBounds()) : 0, GetPixelSize(cairo)));
     SetDashes(cairo, is_real ? GetDashStyle() : nullptr);
-    const auto is_perforation = [](const auto& contour) { return contour->pierce; };
-    const bool is_dots = type_ == CVX_VornObjectType::Rhinestones || // from afar
-                         std::ranges::any_of(GetOutlinePath().Subpaths(), is_perforation);
+    const bool is_dots = type_ == CVX_VornObjectType::Rhinestones || IsPerforation(GetOutlinePath()); // from afar
     cairo_set_line_cap(cairo, is_dots ? CAIRO_LINE_CAP_ROUND : static_cast<cairo_line_cap_t>(stroke_cap_));
     cairo_set_line_join(cairo, is_real ? static_cast<cairo_line_join_t>(stroke_join_) : CAIRO_LINE_JOIN_ROUND);
     cairo_set_miter_limit(cairo, extras_ ? extras_->miter_limit : DefaultMiterLimit);

@@ -163,6 +163,10 @@ TEST_F(ObjectDrawing, PerforationsStandForTheirObject)
         EXPECT_EQ(ColorAt(48, 48), White);
         EXPECT_EQ(ColorAt(24, 48), Red);
         EXPECT_EQ(ColorAt(24, 36), White);
+        object->SetStrokeType(StrokeType::None);
+        Draw(*object, DrawStrokes | DrawFills);
+        EXPECT_EQ(ColorAt(24, 48), Green) << "instead of the area, which isn't seen";
+        object->SetStrokeType(StrokeType::Color);
     }
     Draw(*square, DrawStrokes | DrawFills | DrawSourceItself);
     EXPECT_EQ(ColorAt(48, 48), Green);
