@@ -874,8 +874,9 @@ HWND WindowFromPoint(POINT point)
     return OnUserInterface([&]() -> HWND {
         const std::vector<Window*>& tops = Core().tops;
         Window* found = nullptr;
-        for (auto top = tops.rbegin(); top != tops.rend() && !found; ++top) {
-            if ((*top)->style & WS_VISIBLE && (*top)->place.Contains(point) &&
+        for (auto top = tops.rbegin(); top != tops.rend(); ++top) {
+            const bool is_above = !found || (*top)->owner == found->handle; // whichever of the two is active
+            if (is_above && (*top)->style & WS_VISIBLE && (*top)->place.Contains(point) &&
                 (*top)->top->state != NativeState::Minimized)
                 found = *top;
         }

@@ -119,7 +119,10 @@ public:
     {
         if (!transform_)
             return FinishRubberBand();
-        if (Drag().started && grip_.role == Role::Move && canvas_.IsAltDown())
+        const bool is_moved = Drag().started && grip_.role == Role::Move;
+        if (is_moved && IsOverOtherWindow(pointer.pixel))
+            PutBack();
+        else if (is_moved && canvas_.IsAltDown())
             LeaveCopies();
         FinishTransformDrag();
         Hover(pointer);
@@ -278,6 +281,13 @@ private:
             return transform_->ScaleSelectionFeedback({way.x * side.x, way.y * side.y},
                                                       {side, canvas_.IsShiftDown(), canvas_.IsAltDown()});
         }
+    }
+
+    // As the library's, which would hide what is left there
+    bool IsOverOtherWindow(POINT pixel) const
+    {
+        const CVX_Window below = CVX_Window::At(canvas_.ToScreen(pixel));
+        return below.HasWindow() && below.GetRoot() != canvas_.GetRoot();
     }
 
     // What interrupts a drag, such as a finger, may have ended its edit.

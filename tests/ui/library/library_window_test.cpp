@@ -143,6 +143,21 @@ TEST_F(LibraryWindow, ABasicShapeComesOntoThePage)
     EXPECT_EQ(PixelAt(View().GetWindow(), Grid().GetLeft() - 3, 100), theme::Ground) << "the tree was wider before";
 }
 
+TEST_F(LibraryWindow, WhatIsDraggedOntoItGoesBackToItsPlace)
+{
+    window.SetTool(CVX_VornToolType::Arrow);
+    const CVX_VornObject& box = AddRectangle(1, 1, 1, 1);
+    const size_t steps = History().GetIndex();
+    const POINT corner = canvas.ToScreen(PixelOf(3, 3));
+    MoveWindow(library.GetWindow(), corner.x, corner.y, 400, 300);
+    Drag(canvas.GetWindow(), PixelOf(1.5, 1.5), PixelOf(4, 4));
+    ExpectBounds(box, {1, 1, 2, 2});
+    EXPECT_EQ(History().GetIndex(), steps);
+    Advance(1000);
+    Drag(canvas.GetWindow(), PixelOf(1.5, 1.5), PixelOf(2, 2));
+    EXPECT_NEAR(box.GetLeft(), 1.5, 0.02);
+}
+
 TEST_F(LibraryWindow, TheKeyForCuttingWorksInIt)
 {
     AddRectangle(1, 1, 2, 2);
