@@ -174,3 +174,9 @@ void CVX_VornObjectGroupPath::OnMatrixReset(const CVX_Matrix3x3& baked, bool)
     }
     start_length_ *= scale;
 }
+
+CVX_VornObject* WithItsText(CVX_VornObject* object)
+{
+    const auto* group = dynamic_cast<const CVX_VornObjectGroupPath*>(object->GetParent());
+    return group && group->GetTextChild() ? object->GetParent() : object;
+}

@@ -70,3 +70,6 @@ private:
 
     double start_length_ = 0;
 };
+
+// The group of a text and its path, for either of the two: none can do without the other. Other objects are given back.
+CVX_VornObject* WithItsText(CVX_VornObject* object);

@@ -42,6 +42,7 @@ bool CVX_VornPage::AddObject(ObjectPtr&& object, bool with_next_color, CVX_UndoR
 bool CVX_VornPage::DuplicateObject(CVX_VornObject* object, CVX_UndoRecorder* undo)
 {
     if (!object) {
+        selection.TakeTextsAlong();
         const ObjectLinks selected = selection.Objects();
         return std::ranges::all_of(selected, [&](CVX_VornObject* each) { return DuplicateObject(each, undo); });
     }
@@ -70,6 +71,7 @@ bool CVX_VornPage::GroupSelection()
 {
     if (selection.IsEmpty())
         return false;
+    selection.TakeTextsAlong();
     selection.SortByOrder();
     const ObjectLinks objects(selection.Objects().rbegin(), selection.Objects().rend());
     std::set<CVX_VornObject*> left;
@@ -97,13 +99,6 @@ bool CVX_VornPage::GroupSelection()
 }
 
 // Deleting
-
-// What has to go when the object goes: neither a text on a path nor the path can do without the other.
-static CVX_VornObject* WithItsText(CVX_VornObject* object)
-{
-    const auto* group = dynamic_cast<const CVX_VornObjectGroupPath*>(object->GetParent());
-    return group && group->GetTextChild() ? object->GetParent() : object;
-}
 
 bool CVX_VornPage::DeleteObject(CVX_VornObject* object, CVX_VornFontLibrary* fonts, CVX_UndoRecorder* undo)
 {

@@ -40,6 +40,7 @@ public:
     void RemoveWithAllBelow(CVX_VornObject& object);       // and its nodes; the object leaves the page
     void KeepOnly(const std::function<bool(const CVX_VornObject&)>& keeps);
     void SelectOnly(CVX_VornObject* object); // nothing changes when it is selected already
+    void TakeTextsAlong();                   // with their paths, which the node tool selects alone
     void Clear();                            // nodes stay chosen
     void SortByOrder();                      // back to front
 

@@ -1,4 +1,5 @@
 // The texts among the selected objects.
+#include "document/objects/group_path.h"
 #include "document/objects/object_containers.h"
 #include "document/project/page.h"
 #include "document/text/font_library.h"
@@ -88,6 +89,12 @@ bool CVX_VornSelection::IsAllPathTextGroups() const
 CVX_VornObjectGroupText* CVX_VornSelection::GetSingleText() const
 {
     return objects_.size() == 1 ? TextOf(*objects_.front()) : nullptr;
+}
+
+void CVX_VornSelection::TakeTextsAlong()
+{
+    for (CVX_VornObject* object : ObjectLinks(objects_))
+        AddObject(WithItsText(object));
 }
 
 void CVX_VornSelection::EndTextEditing()

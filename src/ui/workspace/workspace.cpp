@@ -258,6 +258,7 @@ ObjectLinks CVX_VornWorkspaceUI::TakeSelection()
     CVX_VornSelection* selection = GetSelection();
     if (!selection)
         return {};
+    selection->TakeTextsAlong();
     ObjectLinks objects = selection->Objects();
     selection->Clear();
     selection->nodes.Clear();

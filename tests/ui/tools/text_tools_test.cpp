@@ -396,3 +396,33 @@ TEST_F(TextTools, APathWhoseTextNeverGotLettersTakesANewOne)
     EXPECT_EQ(Text().GetString(), L"b");
     EXPECT_EQ(Text().GetLayoutKind(), TextLayout::OnPath);
 }
+
+TEST_F(TextTools, ThePathOfATextIsTakenWithIt)
+{
+    using namespace command;
+    for (const auto& [id, texts_on_paths] :
+         {std::pair{Union, 0}, {ObjectToPath, 0}, {DuplicateCurrentLayer, 2}, {Group, 1}, {command::Cut, 1}}) {
+        NewProject();
+        AddRectangle(1, 2, 4, 2);
+        Use(Tool::TextPath);
+        ClickAt({2, 2});
+        Type(L"H");
+        Use(Tool::ArrowNode);
+        canvas.DeselectAll();
+        ClickAt({5, 4});
+        CVX_VornObject* path = Selection().Objects().at(0);
+        ASSERT_TRUE(path->GetGuidePath());
+        if (id == Union || id == Group) {
+            CVX_VornObject& other = AddRectangle(1, 5, 1, 1);
+            Select({path, &other});
+        }
+        Command(id);
+        if (id == command::Cut)
+            Command(Paste);
+        ObjectLinks leaves;
+        Page().Root().CollectLeaves(leaves, 0);
+        EXPECT_EQ(std::ranges::count_if(leaves, &CVX_VornObject::GetGuidePath), texts_on_paths) << id;
+        for (const CVX_VornObject* leaf : leaves)
+            EXPECT_TRUE(leaf->GetType() != CVX_VornObjectType::Glyph || leaf->GetParent()->GetTextGuide()) << id;
+    }
+}

@@ -16,6 +16,7 @@ protected:
     CopiesDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id, TemporaryList list)
         : DesignDialog(workspace, template_id), list_(list)
     {
+        Selection().TakeTextsAlong();
     }
 
     virtual TextId FindComplaint() const = 0; // the number of its text, or 0

@@ -95,6 +95,7 @@ void OnCopy(MainWindow& window)
 
 void OnCut(MainWindow& window)
 {
+    window.GetSelection()->TakeTextsAlong();
     OnCopy(window);
     if (!GetMarkedLetters(window).empty()) {
         window.DeleteTextGlyphs(false);
