@@ -67,7 +67,12 @@ private:
     void ShowNotes()
     {
         std::wstring notes;
-        const auto add = [&](TextId note) { notes += (notes.empty() ? L"" : L" ") + ProgramText(note); };
+        constexpr int line_height = 15;
+        int lines = 0; // one for each note is enough, and there is room for two
+        const auto add = [&](TextId note) {
+            notes += (notes.empty() ? L"" : L" ") + ProgramText(note);
+            lines = std::min(lines + 1, 2);
+        };
         if (print_cut_.HasVisibleStyle() && cut_.project.GetCurrentPage()->printed_marks)
             add(text::PrintCutFindsTheMarks);
 
@@ -96,6 +101,8 @@ private:
             add(text::EachMaterialIsCutByItself);
         notes_.SetText(notes);
         notes_.Show(!notes.empty());
+        notes_.SetHeight(lines * line_height);
+        LayOut();
     }
 
     void CollectShownObjects()
