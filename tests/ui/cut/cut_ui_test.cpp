@@ -411,11 +411,12 @@ TEST_F(Cut, TheWindowBeforeAJobShowsTheMaterialOfEachHolder)
     drawn.SetTool(1);
     drawn.SetCutMaterialPreset(&presets.custom_draw);
     In(cut_window, cut_button);
-    In(L"Job (1 of 2)", [](HWND dialog) {
-        EXPECT_EQ(GetWindowTextW(FindItem(dialog, materials)), L"Construction Paper");
-        SetFocus(FindItem(dialog, holders));
-        Press(VK_END);
+    In(L"Job (1 of 2)", [](HWND dialog) { // it draws, and then cuts
+        EXPECT_EQ(GetWindowTextW(FindItem(dialog, end_code::CutJob)), L"Cut");
         EXPECT_EQ(GetWindowTextW(FindItem(dialog, materials)), L"Pen");
+        SetFocus(FindItem(dialog, holders));
+        Press(VK_HOME);
+        EXPECT_EQ(GetWindowTextW(FindItem(dialog, materials)), L"Construction Paper");
         ClickItem(dialog, end_code::Stop);
     });
     Run(command::CutWith);

@@ -26,7 +26,11 @@ public:
         controls_.read_only = job_.flags.Has(JobFlag::Material) || job_.flags.Has(JobFlag::Continues);
         controls_.tool_list_locked = !job_.flags.Has(JobFlag::BothHolders);
         controls_.tool_kind_locked = true;
-        controls_.initial_tool = job_.tool_index;
+        const auto is_pen = [](const auto& tool) { return tool.GetHolderKind() == HolderKind::Pen; };
+        draws_only_ = std::ranges::all_of(job_.tool_data, is_pen);
+        // A job for both holders begins with what is drawn.
+        controls_.initial_tool =
+            job_.flags.Has(JobFlag::BothHolders) && is_pen(job_.tool_data[1]) ? 1 : job_.tool_index;
         controls_.trial = &trial_;
         trial_.TakeTools(job_.tool_data[0], job_.tool_data[1]);
         // A tool without a preset would get the values of the custom one, in place of those that the user has chosen.
@@ -100,7 +104,7 @@ private:
 
         for (const ItemId item : {PenColorLabel, PenColor, PenName})
             Item(item).Show(job_.pen.has_value());
-        cut_button_.SetTextById(job_.pen ? text::Draw : text::Cut);
+        cut_button_.SetTextById(draws_only_ ? text::Draw : text::Cut);
         if (!job_.pen)
             return;
         pen_color_.FillColor(job_.pen->color);
@@ -141,6 +145,7 @@ private:
     const int position_;
     CVX_VornCutJob& job_;
     ToolTrial& trial_;
+    bool draws_only_;
 
     CutPreviewFrame frame_;
     CVX_ControlImage cut_color_, pen_color_;
