@@ -77,6 +77,15 @@ TEST_F(MachineDialogs, APenDrawsAllLinesOfAPrintWhenItsUserSaysSo)
     EXPECT_TRUE(FormCutJobs(MakeContext(), window));
 }
 
+TEST_F(MachineDialogs, TheFirstPrintIsCutAsFastAsItsWindowSays)
+{
+    UseModel(L"bosskut"); // which has no switch for that
+    Settings().software_speed = false;
+    In(L"Print and Cut", CloseBox);
+    Command(command::PrintToCut);
+    EXPECT_TRUE(Settings().software_speed);
+}
+
 // ---- The pad and its keys ----
 
 TEST_F(MachineDialogs, ThePadMovesTheHeadInStepsOfFourSizes)

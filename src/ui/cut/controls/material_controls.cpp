@@ -211,7 +211,9 @@ void Controls::BindControls()
 
 void Controls::UpdateControls()
 {
-    const Settings& settings = GetSettings();
+    Settings& settings = GetSettings();
+    if (Has(Capability::MaterialControls) && !Has(Capability::SoftwareSpeed)) // there is no other way to set them
+        settings.software_speed = true;
     const auto fill = [&](ListRow& row, void (Settings::*get_texts)(TextList&) const) {
         TextList texts;
         (settings.*get_texts)(texts);

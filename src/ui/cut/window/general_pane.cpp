@@ -75,9 +75,9 @@ void Pane::DataToControls()
 {
     ShowModel();
     connection_.DataToControls();
+    material_.UpdateControls();
     ShowSwitches();
     StoreSwitches();
-    material_.UpdateControls();
     material_.LoadToolData();
     rows_.Close();
 }
@@ -102,7 +102,7 @@ bool Pane::HasTestCut() const
 
 void Pane::ShowSwitches()
 {
-    CVX_VornCutterSettings& settings = cut_.GetSettings();
+    const CVX_VornCutterSettings& settings = cut_.GetSettings();
     const CutTicks& ticks = cut_.project.cut_ticks;
     const bool has_selection = !cut_.project.GetCurrentPage()->selection.IsEmpty();
     TextList modes = LoadTexts({text::WYSIWYG, text::OriginPoint, text::CenterPoint});
@@ -125,8 +125,6 @@ void Pane::ShowSwitches()
     selection_only_.Enable(has_selection);
     show(mirror_horizontally_, Capability::Mirror, ticks.mirror_horizontally);
     show(mirror_vertically_, Capability::Mirror, ticks.mirror_vertically);
-    if (Has(Capability::MaterialControls) && !Has(Capability::SoftwareSpeed))
-        settings.software_speed = true;
     show(software_speed_, Capability::SoftwareSpeed, settings.software_speed);
 
     pages_label_.Show(settings.capabilities2.Has(Capability2::Pages));
