@@ -39,7 +39,8 @@ void CVX_VornDefaultStyle::ApplyStroke(CVX_VornObject& object) const
 
 void CVX_VornDefaultStyle::PutPenAway()
 {
-    if (std::exchange(cutdraw_type, CutDrawType::Cut) != CutDrawType::Draw || stroke_type != StrokeType::Pen)
+    cutdraw_type = CutDrawType::Cut;
+    if (stroke_type != StrokeType::Pen)
         return;
     stroke_type = StrokeType::Color;
     if (pen)

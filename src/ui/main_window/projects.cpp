@@ -70,10 +70,9 @@ void MainWindow::OnProjectChanged(View view)
 CVX_VornProject& MainWindow::AddProject(std::unique_ptr<CVX_VornProject> project)
 {
     LeaveProject();
-    if (project->Pages().empty()) { // it is new
+    GetDefaultStyle().PutPenAway();
+    if (project->Pages().empty())
         project->AddPage(std::make_unique<CVX_VornPage>(*project));
-        GetDefaultStyle().PutPenAway();
-    }
     if (!project->GetCurrentPage())
         project->SetCurrentPage(project->Pages().front().get());
     CVX_VornProject& added = *GetDataList().AddProject(std::move(project));

@@ -169,9 +169,20 @@ TEST_F(DrawingTools, ShapesAreCutAndLinesByHandStayForThePen)
         EXPECT_EQ(draw(Tool::DrawFreehand), std::tuple(CutDrawType::Draw, StrokeType::Pen, color));
         EXPECT_EQ(draw(shape), std::tuple(CutDrawType::Cut, StrokeType::Color, color));
     }
+    name.SetCutDrawType(CutDrawType::Cut);
     Select({&name});
-    NewProject();
-    EXPECT_EQ(draw(Tool::DrawFreehand), std::tuple(CutDrawType::Cut, StrokeType::Color, color));
+    EXPECT_EQ(draw(Tool::ShapeRect), std::tuple(CutDrawType::Cut, StrokeType::Color, color)) << "with no pen's line";
+    for (const int pages : {0, 1}) { // a new project, and an opened one
+        CVX_VornObject& last = *Layers().back();
+        last.SetStrokeType(StrokeType::Pen);
+        last.SetCutDrawType(CutDrawType::Draw);
+        Select({&last});
+        auto next = std::make_unique<CVX_VornProject>();
+        for (int i = 0; i < pages; ++i)
+            next->AddPage(std::make_unique<CVX_VornPage>(*next));
+        window.AddProject(std::move(next));
+        EXPECT_EQ(draw(Tool::DrawFreehand), std::tuple(CutDrawType::Cut, StrokeType::Color, color)) << pages;
+    }
 }
 
 TEST_F(DrawingTools, WhatIsBeingDrawnIsSeenOverABlackShape)
