@@ -105,6 +105,8 @@ bool MainWindow::AddDrawing(const CVX_FilePath& file, ImportedDrawing result,
     edit.MarkChanged();
     edit.CommitWithoutRedraw();
     UpdateTextObjects();
+    if (result.left_out.Has(LeftOut::Scale)) // said once: most drawings from the web have no size
+        result.left_out.Set(LeftOut::Scale, !std::exchange(told_of_scale_, true));
     ShowLeftOut(*this, result.left_out, result.missing_fonts);
     return true;
 }

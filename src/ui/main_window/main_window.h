@@ -260,6 +260,8 @@ private:
     Timer hand_over_timer_{*this, [this] { TakeHandedOverFiles(); }};
     std::unique_ptr<HandOverListener> hand_over_listener_;
     std::deque<std::pair<HandOver, std::wstring>> handed_over_; // that wait until the window isn't busy
+
+    bool told_of_scale_ = false; // that drawings without a size are made smaller to fit the mat
 };
 
 using MainWindow = CVX_VornWorkspaceDialog;

@@ -107,8 +107,10 @@ TEST_F(Importing, MarksOfADrawingGoWithIt)
 TEST_F(Importing, ADrawingWithoutASizeIsNoLargerThanTheMat)
 {
     ExpectBox(L"Import", IDOK);
-    Import(Write(L"huge.svg", "<svg viewBox='0 0 9999 999'><rect width='9999' height='999'/></svg>"));
-    EXPECT_NEAR(Layers()[0]->GetWidth(), 12, 0.01);
+    for (int i = 0; i < 2; ++i) { // the second says nothing
+        Import(Write(L"huge.svg", "<svg viewBox='0 0 9999 999'><rect width='9999' height='999'/></svg>"));
+        EXPECT_NEAR(Layers()[i]->GetWidth(), 12, 0.01);
+    }
 }
 
 TEST_F(Importing, WhatIsLeftOutIsSaidOnce)
