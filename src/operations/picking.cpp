@@ -10,8 +10,11 @@ CVX_VornObject* FindObjectAtPoint(double x, double y, CVX_VornObject& object, st
 {
     if (!object.IsVisible() || object.IsLocked())
         return nullptr;
-    if (object.GetType() != CVX_VornObjectType::Folder && object.GetType() != CVX_VornObjectType::Root)
-        return object.HitTest(x, y, 1, 1) && (!on_path || object.IsPointOnPath(x, y, *on_path)) ? &object : nullptr;
+    if (object.GetType() != CVX_VornObjectType::Folder && object.GetType() != CVX_VornObjectType::Root) {
+        const double reach = on_path ? 5 : 1; // the path itself knows how far a line reaches
+        const bool is_hit = object.HitTest(x, y, reach, reach) && (!on_path || object.IsPointOnPath(x, y, *on_path));
+        return is_hit ? &object : nullptr;
+    }
     for (const ObjectPtr& child : object.Children() | std::views::reverse) {
         if (CVX_VornObject* found = FindObjectAtPoint(x, y, *child, on_path))
             return found;

@@ -73,10 +73,11 @@ bool CVX_VornObject::IsPointOnPath(double x, double y, ContourFlags flags)
     const Point at = Point{x, y} * K;
     const CVX_VornPathList& outline = GetOutlinePath();
     const CVX_VornPathList& shown = GetEffectivePath(); // the lines or stones in its place
-    const auto is_on = [&](const CVX_VornPathList& path) { // a line reaches no more pixels when it is seen close up
+    const auto is_on = [&](const CVX_VornPathList& path) {
         const bool is_area = !flags.Has(OutlineIfUnfilled) || (path.owner && path.owner->IsPathFilled());
+        const double reach = stroke_width_ / 2 + ReachInPixels / CurrentZoom; // of a line that is seen close up
         return path.HitTestPoint(at, flags) &&
-               (is_area || CurrentZoom <= 1 || path.HitTestSegment(at, 1, nullptr, ReachInPixels / CurrentZoom));
+               (is_area || CurrentZoom <= 1 || path.HitTestSegment(at, 1, nullptr, reach));
     };
     return is_on(outline) || (&shown != &outline && is_on(shown));
 }

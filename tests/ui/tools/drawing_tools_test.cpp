@@ -489,12 +489,18 @@ TEST_F(NodeTool, ReachesAsManyPixelsAtEveryZoom)
     for (const double zoom : {0.15, 0.36, 1.0, 4.0, 20.0}) {
         window.SetZoom(zoom, 3, 1);
         const double pixel = 1 / K / zoom;
+        Layers()[0]->SetStrokeWidth(1 / zoom);
         this->Select({});
         Use(Tool::Arrow);
-        Hover({3 - 2 * pixel, 1 + 10 * pixel});
-        EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::Move) << zoom;
+        for (const int beside : {-2, 2}) {
+            Hover({3 + beside * pixel, 1 + 10 * pixel});
+            EXPECT_EQ(canvas.GetCursorKind(), Move) << zoom;
+        }
         Hover({3 - 10 * pixel, 1 + 10 * pixel});
         EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::Select) << zoom;
+        Layers()[0]->SetStrokeWidth(20 / zoom);
+        Hover({3 - 9 * pixel, 1 + 10 * pixel});
+        EXPECT_EQ(canvas.GetCursorKind() == Move, zoom > 1) << "on a broad line, " << zoom;
         for (const auto& [tool, on_node, on_segment, off] :
              {std::tuple{Tool::ArrowNode, OverNode, OverSegment, Nodes}, {Tool::Draw, PenRemove, PenAdd, PenStart}}) {
             Use(tool);
