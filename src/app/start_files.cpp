@@ -7,7 +7,6 @@
 #include "platform/system/text.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
 #include <utility>
 

@@ -9,7 +9,6 @@
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
 #include "foundation/log_file.h"
-#include "geometry/units.h"
 #include "platform/system/clock.h"
 #include "resources/strings/cutting.h"
 

@@ -1,6 +1,5 @@
 #include "geometry/bezier.h"
 
-#include <cstdint>
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "geometry/plane.h"
 
-#include <numbers>
 
 SegmentCrossing IntersectSegments(Point a1, Point a2, Point b1, Point b2, Point* crossing)
 {

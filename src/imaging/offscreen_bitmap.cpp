@@ -1,6 +1,5 @@
 #include "imaging/offscreen_bitmap.h"
 
-#include "foundation/color.h"
 
 #include <algorithm>
 

@@ -6,7 +6,6 @@
 #include "web/curl_handle.h"
 
 #include <atomic>
-#include <charconv>
 #include <mutex>
 #include <utility>
 

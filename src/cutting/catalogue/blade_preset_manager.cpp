@@ -3,7 +3,6 @@
 #include "cutting/catalogue/preset_lists.h"
 #include "platform/system/text.h"
 
-#include <algorithm>
 
 namespace {
 

@@ -3,7 +3,6 @@
 #include "cutting/catalogue/model_class.h"
 #include "platform/system/format.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace {

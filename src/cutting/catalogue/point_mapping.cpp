@@ -6,10 +6,8 @@
 #include "geometry/matrix.h"
 #include "geometry/units.h"
 
-#include <algorithm>
 #include <cmath>
 #include <optional>
-#include <utility>
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include "foundation/xml/attributes.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 

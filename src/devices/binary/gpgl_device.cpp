@@ -3,7 +3,6 @@
 #include "cutting/jobs/cut_job_list.h"
 #include "devices/connections/connection.h"
 #include "document/project/project.h"
-#include "platform/system/clock.h"
 
 #include <algorithm>
 

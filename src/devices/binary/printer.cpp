@@ -2,7 +2,6 @@
 
 #include "cutting/jobs/cut_object_set.h"
 #include "cutting/marks/marks_layout.h"
-#include "devices/progress.h"
 #include "document/project/page.h"
 #include "document/project/project.h"
 #include "geometry/units.h"

@@ -5,7 +5,6 @@
 #include "platform/ports/serial.h"
 #include "platform/system/clock.h"
 
-#include <algorithm>
 
 // ---- Classic ----
 

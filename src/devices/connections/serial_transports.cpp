@@ -3,7 +3,6 @@
 #include "devices/connections/line_settings.h"
 #include "platform/ports/serial.h"
 #include "platform/ports/usb.h"
-#include "platform/system/clock.h"
 
 #include <initializer_list>
 

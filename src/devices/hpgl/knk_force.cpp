@@ -1,7 +1,6 @@
 #include "devices/hpgl/knk_force.h"
 
 #include "cutting/marks/marks_correction.h"
-#include "document/project/project.h"
 #include "imaging/codecs/image_jpg.h"
 #include "platform/system/clock.h"
 #include "web/inet_url.h"

@@ -9,7 +9,6 @@
 #include "document/pictures/pattern_fill.h"
 #include "document/style/gradient.h"
 
-#include <numbers>
 
 // What lies above
 

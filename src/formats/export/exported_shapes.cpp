@@ -7,7 +7,6 @@
 #include "document/style/pen.h"
 #include "foundation/file_path.h"
 #include "operations/crop.h"
-#include "platform/system/text.h"
 
 void ForEachExportedPath(CVX_VornObject& shape, const std::optional<Bounds>& tile, bool dashes_as_paths,
                          const std::function<void(const CVX_VornPathList&)>& write)

@@ -5,7 +5,6 @@
 #include "document/pictures/image_object.h"
 #include "document/pictures/pattern_fill.h"
 #include "imaging/image.h"
-#include "platform/system/text.h"
 
 #include <utility>
 

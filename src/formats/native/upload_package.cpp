@@ -7,7 +7,6 @@
 #include "foundation/encodings/zip_writer.h"
 #include "foundation/file_names.h"
 #include "platform/system/format.h"
-#include "platform/system/text.h"
 
 #include <algorithm>
 #include <random>

@@ -6,7 +6,6 @@
 #include "document/style/line_style.h"
 #include "formats/import/shape_builder.h"
 #include "imaging/image.h"
-#include "platform/system/text.h"
 
 #include <algorithm>
 #include <cmath>

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 
 const std::string& CVX_BitStream::Finish()
 {

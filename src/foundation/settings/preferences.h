@@ -204,7 +204,6 @@ struct PreferenceValues {
     bool show_page_color = false;
     bool show_print_margins = false;
     bool show_reg_marks = false;
-    double node_tolerance = 1.9, control_tolerance = 1.9; // internal units
     bool erase_inverse = false;
     double spiral_turns = 3.0, spiral_divergence = 1.0, spiral_inner_radius = 0.0;
     bool spiral_clockwise = true;

@@ -12,7 +12,6 @@
 #include <libxml/SAX2.h>
 #include <libxml/parser.h>
 #include <libxml/parserInternals.h>
-#include <memory>
 #include <span>
 #include <string>
 #include <string_view>

@@ -1,7 +1,6 @@
 #include "geometry/engine/shape.h"
 
 #include <cstdint>
-#include <utility>
 
 namespace engine {
 

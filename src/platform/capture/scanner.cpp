@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <dlfcn.h>
-#include <memory>
 #include <sane/sane.h>
 #include <sane/saneopts.h>
 

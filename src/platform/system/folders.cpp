@@ -2,10 +2,8 @@
 
 #include "platform/system/file_bytes.h"
 #include "platform/system/files.h"
-#include "platform/system/text.h"
 
 #include <cerrno>
-#include <climits>
 #include <filesystem>
 #include <gio/gio.h>
 #include <sys/stat.h>

@@ -5,7 +5,6 @@
 #include "platform/windows/private/window_core.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 

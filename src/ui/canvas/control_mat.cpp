@@ -2,7 +2,6 @@
 #include "ui/canvas/control_mat.h"
 
 #include "document/objects/drawing.h"
-#include "foundation/settings/preferences.h"
 #include "ui/canvas/canvas_pictures.h"
 #include "ui/workspace/lengths.h"
 

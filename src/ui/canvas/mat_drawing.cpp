@@ -12,7 +12,6 @@
 #include "resources/strings/tools.h"
 
 #include <numbers>
-#include <span>
 
 namespace {
 

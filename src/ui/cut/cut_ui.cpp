@@ -9,7 +9,6 @@
 #include "devices/network/network_server.h"
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
-#include "foundation/settings/preferences.h"
 #include "resources/strings/cut_window.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/cut/cut_preparation.h"

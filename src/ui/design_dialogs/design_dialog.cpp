@@ -1,7 +1,6 @@
 #include "ui/design_dialogs/design_dialog.h"
 
 #include "foundation/settings/registry_key.h"
-#include "platform/system/clock.h"
 #include "platform/system/format.h"
 #include "ui/canvas/control_mat.h"
 

@@ -1,5 +1,4 @@
 #include "document/objects/undo_recorder.h"
-#include "document/project/page.h"
 #include "document/style/default_style.h"
 #include "imaging/image.h"
 #include "resources/dialogs/library.h"

@@ -20,7 +20,6 @@
 #include "platform/ports/hand_over.h"
 #include "platform/system/clock.h"
 #include "platform/system/system.h"
-#include "platform/windows/pictures.h"
 #include "resources/dialogs/main_window.h"
 #include "resources/icons.h"
 #include "resources/strings/main_window.h"

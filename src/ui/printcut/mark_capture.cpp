@@ -3,7 +3,6 @@
 #include "cutting/marks/marks_correction.h"
 #include "document/project/project.h"
 
-#include <cmath>
 #include <vector>
 
 namespace {

@@ -1,6 +1,5 @@
 #include "ui/printcut/print_cut_dialog.h"
 
-#include "document/project/project.h"
 #include "foundation/settings/preferences.h"
 #include "ui/command_ids.h"
 #include "ui/workspace/workspace.h"

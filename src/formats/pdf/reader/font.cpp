@@ -6,7 +6,6 @@
 #include "platform/system/text.h"
 
 #include <algorithm>
-#include <array>
 #include <charconv>
 
 namespace vxpdf {

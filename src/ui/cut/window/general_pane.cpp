@@ -6,7 +6,6 @@
 #include "resources/dialogs/cut_panes.h"
 #include "resources/strings/cutting.h"
 #include "ui/cut/controls/choice_lists.h"
-#include "ui/cut/cut_preparation.h"
 #include "ui/cut/device_task.h"
 #include "ui/cut/machine_families.h"
 #include "ui/workspace/lengths.h"

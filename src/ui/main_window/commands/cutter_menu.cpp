@@ -12,7 +12,6 @@
 #include "ui/main_window/main_window.h"
 #include "ui/printcut/scanned_sheets.h"
 #include "ui/toolkit/message_box.h"
-#include "ui/workspace/unsaved.h"
 #include "undo/mat_turn.h"
 
 #include <algorithm>
