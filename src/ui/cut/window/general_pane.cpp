@@ -171,18 +171,23 @@ void Pane::StorePages()
     pages_.SetInt(cut_.GetSettings().copies);
 }
 
-bool Pane::ControlsToData()
+void Pane::StoreEndAction()
 {
     CVX_VornCutterSettings& settings = cut_.GetSettings();
+    if (Has(Capability::EndActionList) && end_actions_.GetCurSel() >= 0)
+        settings.end_action = static_cast<EndAction>(end_actions_.GetCurSel());
+    if (const std::optional<double> advance = advance_.GetValue(); advance && *advance >= 0)
+        settings.advance_distance = *advance / UnitFactor(cut_.project.mat_units);
+}
+
+bool Pane::ControlsToData()
+{
     if (!material_.SaveControls())
         return false;
     connection_.SavePortSelection();
     StoreSwitches();
     StorePages();
-    if (Has(Capability::EndActionList) && end_actions_.GetCurSel() >= 0)
-        settings.end_action = static_cast<EndAction>(end_actions_.GetCurSel());
-    if (const std::optional<double> advance = advance_.GetValue(); advance && *advance >= 0)
-        settings.advance_distance = *advance / UnitFactor(cut_.project.mat_units);
+    StoreEndAction();
     return true;
 }
 
@@ -211,6 +216,7 @@ bool Pane::OnListChanged(ItemId id)
         cut_.device.SetSettingsCutMode(static_cast<CutMode>(cut_modes_.GetCurSel()));
         host_.RefreshPreview();
     } else if (id == EndActionList) {
+        StoreEndAction(); // stays after Cancel, as the other choices do
         ShowEndAction();
     } else {
         return false;
@@ -243,7 +249,9 @@ bool Pane::OnValueChanged(int, CVX_Control& control)
 {
     if (&control == &pages_)
         StorePages();
-    if (const std::optional<double> advance = advance_.GetValue(); advance && &control == &advance_)
+    if (const std::optional<double> advance = advance_.GetValue(); advance && &control == &advance_) {
+        StoreEndAction();
         advance_.SetValue(*advance, 0, 3);
+    }
     return material_.OnMeasureChanged(control) || connection_.OnValueChanged(control);
 }

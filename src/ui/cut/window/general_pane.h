@@ -49,6 +49,7 @@ private:
     void ShowEndAction();
     void StoreSwitches(); // those that are offered
     void StorePages();
+    void StoreEndAction();
     void OnModelChanged();
     void OnToolDataShown();
     bool OnListChanged(ItemId id);

@@ -271,6 +271,21 @@ TEST_F(Panes, ChoicesSurviveARestart)
     EXPECT_EQ(settings.GetActiveTool(0)->offset, 20);
 }
 
+TEST_F(Panes, WhatTheMachineDoesAtTheEndStaysAfterCancelAsTheCutModeDoes)
+{
+    Settings().capabilities |= Capability::EndActionList;
+    Visit([&] {
+        Pick(CutModes, 1);
+        Pick(EndActions, 1);
+        Enter(AdvanceBox, L"2");
+    });
+    Visit([&] {
+        EXPECT_EQ(List(CutModes).GetCurSel(), 1);
+        EXPECT_EQ(List(EndActions).GetCurSel(), 1);
+        EXPECT_EQ(Text(AdvanceBox), L"2.00 in");
+    });
+}
+
 TEST_F(Panes, PresetsAreAddedReplacedAndDeletedForBothHolders)
 {
     UseCutter(Brand::KnkForce);
