@@ -16,6 +16,7 @@
 #include "ui/cut/dialogs/progress_dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"
+#include "ui/workspace/unsaved.h"
 #include "ui/workspace/workspace.h"
 
 #include <utility>
@@ -276,6 +277,7 @@ bool CVX_VornCutUI::ChooseSheet()
             page.printed_objects.clear();
             marks->printed_area.reset();
             LayOutMarks();
+            MarkUnsaved(workspace_); // the file names the sheet that is given up
         }
         return answer;
     };

@@ -14,6 +14,7 @@
 #include "resources/strings/printing.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
+#include "undo/project_history.h"
 
 #include <algorithm>
 #include <utility>
@@ -174,9 +175,13 @@ void Printing::OnPrint()
     if (!PrintPages(*job, pages, settings))
         return ReportFailure(*job);
     running_job_ = std::move(job);
-    for (CVX_VornPage* page : pages) { // saved with the next change: who only prints is asked nothing
+    for (CVX_VornPage* page : pages) {
+        const std::optional<Bounds> before = page->printed_marks;
         if (settings.registration_marks)
             NotePrintedMarks(*page, settings.selection_only);
+        // Who only prints is asked nothing, unless the file names other marks, by which this sheet would be cut.
+        if (before && before != page->printed_marks)
+            HistoryOf(project).MarkUnsaved();
     }
 }
 

@@ -232,8 +232,17 @@ TEST_F(Printout, APrintedSheetIsCutByTheMarksThatItHas)
         layer->Translate(1, 0, StoreMatrix);
     print_to_cut(0, [&] { EXPECT_NEAR(marks.area.left, around.left + 1, 1e-6); });
     line.SetVisible(false);
+    HistoryOf(Project()).MarkSaved();
     print_to_cut(IDNO, [&] { EXPECT_LT(marks.area.Width(), around.Width()); });
+    EXPECT_TRUE(HistoryOf(Project()).HasUnsavedChanges()) << "the file has the marks of the sheet before";
     print_to_cut(0, [] {});
+
+    for (const double offset : {0.5, 1.0}) {
+        ASSERT_TRUE(marks.SetOffset(offset));
+        HistoryOf(Project()).MarkSaved();
+        Print(false, true);
+        EXPECT_EQ(HistoryOf(Project()).HasUnsavedChanges(), offset == 1) << "then it has others";
+    }
 }
 
 TEST_F(Printout, NothingIsCutBesideItsPrintWithoutAWord)
