@@ -272,6 +272,12 @@ void MainWindow::GoToPane(int direction)
         canvas_->Focus();
 }
 
+bool MainWindow::IsLibraryAt(POINT on_screen) const
+{
+    const CVX_Window below = CVX_Window::At(on_screen);
+    return below.HasWindow() && below.GetRoot() == *library_window_;
+}
+
 bool MainWindow::LeavePane()
 {
     if (std::ranges::none_of(GetPanes(), &CVX_Window::HoldsFocus) && !panel_->HoldsFocus() &&

@@ -96,6 +96,7 @@ public:
 
     bool RunCommand(ItemId id) override;
     bool IsCommandEnabled(ItemId id) override;
+    bool IsLibraryAt(POINT on_screen) const override;
     void UpdateMenu(CVX_Menu& menu) override;
     void ApplyPreferences() override;
 

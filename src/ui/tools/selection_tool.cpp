@@ -120,7 +120,7 @@ public:
         if (!transform_)
             return FinishRubberBand();
         const bool is_moved = Drag().started && grip_.role == Role::Move;
-        if (is_moved && IsOverOtherWindow(pointer.pixel))
+        if (is_moved && Workspace().IsLibraryAt(canvas_.ToScreen(pointer.pixel)))
             PutBack();
         else if (is_moved && canvas_.IsAltDown())
             LeaveCopies();
@@ -281,13 +281,6 @@ private:
             return transform_->ScaleSelectionFeedback({way.x * side.x, way.y * side.y},
                                                       {side, canvas_.IsShiftDown(), canvas_.IsAltDown()});
         }
-    }
-
-    // As the library's, which would hide what is left there
-    bool IsOverOtherWindow(POINT pixel) const
-    {
-        const CVX_Window below = CVX_Window::At(canvas_.ToScreen(pixel));
-        return below.HasWindow() && below.GetRoot() != canvas_.GetRoot();
     }
 
     // What interrupts a drag, such as a finger, may have ended its edit.

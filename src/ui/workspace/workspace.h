@@ -149,6 +149,7 @@ public:
 
     virtual bool RunCommand(ItemId id) = 0;
     virtual bool IsCommandEnabled(ItemId id) = 0;
+    virtual bool IsLibraryAt(POINT on_screen) const = 0;
     virtual void UpdateMenu(CVX_Menu& menu) = 0; // a pop-up before it is shown: grays and ticks, as in the menu bar
     virtual void ApplyPreferences() = 0;         // after the user has changed them
 

@@ -4,6 +4,7 @@
 #include "library/content.h"
 #include "library/managers.h"
 #include "platform/web/web_view.h"
+#include "resources/dialogs/panels.h"
 #include "resources/strings/general.h"
 #include "testing/disk.h"
 #include "testing/main_window.h"
@@ -156,6 +157,15 @@ TEST_F(LibraryWindow, WhatIsDraggedOntoItGoesBackToItsPlace)
     Advance(1000);
     Drag(canvas.GetWindow(), PixelOf(1.5, 1.5), PixelOf(2, 2));
     EXPECT_NEAR(box.GetLeft(), 1.5, 0.02);
+
+    library.Show(false);
+    CVX_Dialog other; // as a floating panel, below which things may lie
+    other.CreateModeless(dialog::floating_section::Template, window);
+    MoveWindow(other.GetWindow(), corner.x, corner.y, 400, 300);
+    other.Show();
+    Advance(1000);
+    Drag(canvas.GetWindow(), PixelOf(2, 2), PixelOf(4, 4));
+    EXPECT_NEAR(box.GetLeft(), 3.5, 0.02);
 }
 
 TEST_F(LibraryWindow, TheKeyForCuttingWorksInIt)
