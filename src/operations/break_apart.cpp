@@ -26,10 +26,12 @@ void AddParts(const CVX_VornObject& object, CVX_VornObject& folder)
     }
 }
 
-// Photographs stay as they are cropped, with all that is cropped along with them.
+// Photographs stay as they are cropped, with all that is cropped along with them, and shades that a mask lets fade.
 bool StaysWhole(CVX_VornObject& object)
 {
-    return !object.CanBreakApart() || (GetClip(object) && GetReplaceable({&object}).empty());
+    const CVX_VornObject* clip = GetClip(object);
+    const bool is_masked = clip && object.GetClipMode() == ClipMode::Mask && !IsMereLook(*clip);
+    return !object.CanBreakApart() || is_masked || (clip && GetReplaceable({&object}).empty());
 }
 
 bool HasParts(CVX_VornObject& object)
@@ -58,7 +60,7 @@ bool BreakIntoFolder(CVX_VornObject& object, CVX_VornObject& folder)
     if (GetClip(object)) { // what that hides doesn't come out
         ObjectLinks seen;
         std::vector<ObjectPtr> made;
-        if (!DoLongWork([&] { seen = GetSeenPaths(object, made); }) || seen.empty())
+        if (!DoLongWork([&] { seen = GetSeenLines(object, made); }) || seen.empty())
             return false;
         for (const CVX_VornObject* path : seen)
             AddParts(*path, folder);

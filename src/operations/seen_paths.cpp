@@ -104,8 +104,9 @@ private:
 
 class Seen {
 public:
-    Seen(ObjectLinks& out, std::vector<ObjectPtr>& made, bool with_pictures)
-        : out_(out), made_(made), with_pictures_(with_pictures)
+    Seen(ObjectLinks& out, std::vector<ObjectPtr>& made, bool with_pictures,
+         ClipOperation unfilled = ClipOperation::Intersection)
+        : out_(out), made_(made), with_pictures_(with_pictures), unfilled_(unfilled)
     {
     }
 
@@ -143,12 +144,13 @@ private:
         if (frame.HidesNothing())
             return Append(paths, &group);
         ObjectLinks seen;
-        Seen members(seen, made_, with_pictures_);
+        Seen members(seen, made_, with_pictures_, unfilled_);
         members.Append(paths, &group);
         if (with_pictures_)
             members.AppendPictures(group);
         for (CVX_VornObject* path : seen) {
-            ShapePtr part = frame.Clip(*path, ClipOperation::Intersection, Frame::AsFilled);
+            ShapePtr part =
+                frame.Clip(*path, path->HasFill() ? ClipOperation::Intersection : unfilled_, Frame::AsFilled);
             if (!part) {
                 out_.push_back(path);
             } else if (HasContours(*part)) {
@@ -177,6 +179,7 @@ private:
     ObjectLinks& out_;
     std::vector<ObjectPtr>& made_;
     const bool with_pictures_;
+    const ClipOperation unfilled_;
 };
 
 // Pictures, and shapes that are only printed
@@ -278,6 +281,14 @@ ObjectLinks GetSeenPaths(const ObjectLinks& objects, std::vector<ObjectPtr>& mad
         paths.insert(paths.end(), seen.begin(), seen.end());
     }
     return paths;
+}
+
+ObjectLinks GetSeenLines(CVX_VornObject& object, std::vector<ObjectPtr>& made)
+{
+    ObjectLinks paths = CollectPathBearingObjects(object), seen;
+    RemoveHidden(object, paths);
+    Seen(seen, made, false, ClipOperation::SecondOutlineInFirst).Append(paths, object.GetParent());
+    return seen;
 }
 
 void AppendSeenParts(CVX_VornObject& group, ObjectLinks& out, std::vector<ObjectPtr>& owned)

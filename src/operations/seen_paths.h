@@ -13,6 +13,8 @@ ObjectLinks GetSeenPaths(const ObjectLinks& objects, std::vector<ObjectPtr>& mad
 // The same of these of its paths, hidden ones too.
 ObjectLinks ClipPaths(const CVX_VornObject& object, const ObjectLinks& paths, std::vector<ObjectPtr>& made,
                       bool with_pictures = true);
+// Where a shape without a fill is cut off, it ends: no line is seen along the edge of what covers it.
+ObjectLinks GetSeenLines(CVX_VornObject& object, std::vector<ObjectPtr>& made);
 void RemoveHidden(const CVX_VornObject& object, ObjectLinks& members); // whether it is itself hidden doesn't matter
 
 // What of a group that clips or masks is to be cut. Shapes end where the mat shows them end: at the clip path, or where

@@ -234,6 +234,24 @@ TEST_F(Restructuring, BreakingApartGivesTheSeenPartsOfClippedDrawings)
     }
 }
 
+TEST_F(Restructuring, BreakingApartAddsNoLinesAndKeepsShades)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    CVX_VornObject& line = Add(group, MakeRectangle(0, 0, 2, 2));
+    line.SetFillType(FillType::None);
+    CVX_VornObject& cover = Add(group, MakeRectangle(1, 1, 3, 3));
+    cover.SetFillColor({0.5, 0.5, 0.5});
+    group.SetClipMode(ClipMode::Mask);
+    EXPECT_TRUE(With<CVX_VornObjectUtilsBreakApart>({&group}).BreakAll().empty());
+    group.SetClipMode(ClipMode::Path);
+    const ObjectLinks folders = With<CVX_VornObjectUtilsBreakApart>({&group}).BreakAll();
+    ASSERT_EQ(folders.size(), 1u);
+    ASSERT_EQ(folders[0]->Children().size(), 1u);
+    const CVX_VornSubpath& seen = *folders[0]->GetChild(0)->Path().Subpaths().at(0);
+    EXPECT_FALSE(seen.closed);
+    EXPECT_NEAR(seen.GetLength(), 2 * K, 1) << "not along the edge of the cover";
+}
+
 TEST_F(Restructuring, SplittingAtSelectedNodes)
 {
     const struct {
