@@ -377,10 +377,12 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowPrintToCut()
     const int code = RunDialog(kind).value_or(IDCANCEL);
     const bool goes_on = code == IDOK || code == end_code::MarksDetected;
     if (goes_on && page.printed_objects != printed) { // in that window, and perhaps only a part of it
-        if (!ChooseSheet())
-            return Step::End;
-        if (!page.printed_marks)
-            return Step::CutWindow;
+        const Step next = !ChooseSheet() ? Step::End : page.printed_marks ? Step::ComputeJobs : Step::CutWindow;
+        if (next != Step::ComputeJobs) {
+            device_->EndSession(SessionEnd::ReturnToOrigin); // the head stands over a mark
+            device_->Close();
+            return next;
+        }
     }
     return OnPrintToCutClosed(code);
 }

@@ -278,15 +278,21 @@ TEST_F(Printout, APartThatIsPrintedMeanwhileIsntTakenForTheWhole)
 {
     UseMarks();
     AddBlack(3, 3, 1, 1);
-    Select({&AddBlack(3, 6, 1, 1)});
-    In(L"Print and Cut", [&](HWND dialog) {
-        Print(false, true, true);
-        In(L"no longer lies where it was printed", IDCANCEL);
-        for (int step = 0; step < 3; ++step)
-            ClickItem(dialog, dialog::print_and_cut::Next);
-    });
-    Run(command::PrintToCut);
-    EXPECT_TRUE(SimulatedPlotter().Read(machine->bytes).cuts.empty());
+    for (const Brand brand : {Brand::Gcc, Brand::SilverBullet}) { // whose head is led to the marks
+        UseCutter(brand);
+        Page().printed_marks.reset();
+        Select({&AddBlack(brand == Brand::Gcc ? 3 : 5, 6, 1, 1)});
+        In(L"Print and Cut", [&](HWND dialog) {
+            Print(false, true, true);
+            In(L"no longer lies where it was printed", IDCANCEL);
+            for (int step = 0; step < 4 && IsWindow(dialog); ++step)
+                ClickItem(dialog, dialog::print_and_cut::Next);
+        });
+        Run(command::PrintToCut);
+        const SimulatedPlotter plotter = SimulatedPlotter().Read(machine->bytes);
+        EXPECT_TRUE(plotter.cuts.empty());
+        EXPECT_EQ(plotter.position, Point()) << "the head has gone home";
+    }
 }
 
 TEST_F(Printout, WhatHasLeftItsPrintIsNoticedAndNothingElse)
