@@ -35,6 +35,7 @@ void CVX_VornObjectGroupText::CopyOwnFields(const CVX_VornObject& source, CloneF
         frame_ = text->frame_;
         has_frame_ = text->has_frame_;
         laid_out_ = text->laid_out_;
+        lines_ = text->lines_;
     }
 }
 

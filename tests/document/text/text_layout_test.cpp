@@ -277,6 +277,20 @@ TEST(TextAlignment, JustifiesLines)
     }
 }
 
+TEST(TextAlignment, ACopyIsJustifiedAnewAsTheText)
+{
+    CVX_VornObjectGroupText text;
+    Type(text, L"ab\ncdef");
+    text.SetJustification({.adjust = JustifyBy::LetterWidth});
+    text.SetAlignment(LineAlignment::Justified);
+    const ObjectPtr copy = text.Clone();
+    for (CVX_VornObjectGroupText* each : {&text, static_cast<CVX_VornObjectGroupText*>(copy.get())}) {
+        each->SetCaret(7);
+        each->DeleteAtCaret(CVX_VornObjectGroupText::Delete::Before, nullptr);
+    }
+    EXPECT_NEAR(copy->GetWidth(), text.GetWidth(), 1e-6);
+}
+
 // Vertical texts
 
 TEST(VerticalText, StacksLettersInColumns)
