@@ -60,7 +60,7 @@ std::optional<CVX_VornGradient> GetCommonGradient(const CVX_VornObject& text)
 
 // A new text begins where all of its first line is seen, and at the edge or beside what can be cut only where somebody
 // has clicked.
-void CVX_VornWorkspaceUI::PlaceInsertionPoint()
+void CVX_VornWorkspaceUI::PlaceInsertionPoint(bool vertical)
 {
     Point& point = GetCurrentProject()->text_insertion_point;
     const double size = std::trunc(CurrentGlyphAttributes.size);
@@ -72,11 +72,12 @@ void CVX_VornWorkspaceUI::PlaceInsertionPoint()
         return;
     point = GetPlacementPoint();
     const LineAlignment alignment = CurrentGlyphAttributes.alignment; // a text that is centered grows to both sides
-    const double x = alignment == LineAlignment::Center  ? area.Center().x
-                     : alignment == LineAlignment::Right ? area.right + area.left - point.x
-                                                         : point.x;
-    if (IsDocumentPointVisible({x, point.y}))
-        point.x = x;
+    Point start = alignment == LineAlignment::Center  ? area.Center()
+                  : alignment == LineAlignment::Right ? area.Center() * 2 - point
+                                                      : point;
+    (vertical ? start.x : start.y) = vertical ? point.x : point.y;
+    if (IsDocumentPointVisible(start))
+        point = start;
 }
 
 // Gives the characters back that the font lacks.
@@ -86,7 +87,7 @@ std::wstring CVX_VornWorkspaceUI::AddGlyphs(std::wstring_view characters, CVX_Vo
     if (!page)
         return {};
     if (!page->selection.text_cursor && !page->selection.GetSingleText())
-        PlaceInsertionPoint();
+        PlaceInsertionPoint(LayoutOf(tool) == TextLayout::Vertical);
 
     CVX_VornObjectGroupText* text = page->selection.GetSingleText();
     const CVX_VornObject* neighbor = text ? text->GetNeighborOfCaret() : nullptr;

@@ -177,7 +177,7 @@ private:
 
     Point FindFreePlace(Point size); // on the mat that is seen
     void PlaceObject(CVX_VornObject& object, Flags<AddFlag> flags, Point point);
-    void PlaceInsertionPoint();
+    void PlaceInsertionPoint(bool vertical);
     std::wstring AddGlyphs(std::wstring_view characters, CVX_VornToolType tool);
 
     std::unique_ptr<CVX_VornDataList> data_list_;

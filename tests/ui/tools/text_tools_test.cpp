@@ -224,6 +224,13 @@ TEST_F(TextTools, WithoutAClickATextBeginsWithinTheMat)
         EXPECT_GT(Text().GetLeft(), 0.25) << int(alignment);
         EXPECT_LT(Text().GetLeft() + Text().GetWidth(), 11.75) << int(alignment);
         EXPECT_GT(Text().GetTop(), 0.25);
+
+        NewProject();
+        Use(Tool::TextVert);
+        CurrentGlyphAttributes.alignment = alignment;
+        Type(L"HHHHH");
+        EXPECT_GT(Text().GetTop(), 0.25) << int(alignment);
+        EXPECT_LT(Text().GetTop() + Text().GetHeight(), 11.75) << int(alignment);
     }
 }
 
