@@ -345,7 +345,8 @@ void CVX_VornControlCutPreview::DrawJob()
     buffer_.CopyToImage(picture);
     ObjectLinks hidden = data.objects;
     std::erase_if(hidden, [&](const CVX_VornObject* object) { return !IsHidden(*object, picture, cairo); });
-    for (const auto& [objects, gray] : {std::pair(&hidden, 0), {&data.left_out, 140}}) {
+    constexpr int pale = 180; // lines that are cut may be gray, too
+    for (const auto& [objects, gray] : {std::pair(&hidden, 0), {&data.left_out, pale}}) {
         for (const auto& [level, pixels] : {std::pair(255, 3), {gray, 1}}) { // on any ground
             const CVX_VornColor color = CVX_VornColor::FromColorRef(theme::Gray(level));
             cairo_set_line_width(cairo, pixels / zoom_);
