@@ -52,24 +52,25 @@ void KeepHidden(const CVX_VornObject& object, CVX_VornObject& folder)
 }
 
 // False: it stays whole, and where it is.
-bool BreakIntoFolder(CVX_VornObject& object, CVX_VornObject& folder)
+bool BreakIntoFolder(CVX_VornObject& object, CVX_VornObject& folder, bool& cancelled)
 {
-    if (StaysWhole(object))
+    if (cancelled || StaysWhole(object))
         return false;
     GiveOpacityToMembers(object);
     if (GetClip(object)) { // what that hides doesn't come out
         ObjectLinks seen;
         std::vector<ObjectPtr> made;
-        if (!DoLongWork([&] { seen = GetSeenLines(object, made); }) || seen.empty())
+        cancelled = !DoLongWork([&] { seen = GetSeenLines(object, made); });
+        if (cancelled || seen.empty())
             return false;
         for (const CVX_VornObject* path : seen)
             AddParts(*path, folder);
         KeepHidden(object, folder);
     } else if (CVX_VornObject* text = GetTextOfGroupPath(object)) {
-        BreakIntoFolder(*text, folder);
+        BreakIntoFolder(*text, folder, cancelled);
     } else {
         for (CVX_VornObject* child : ChildrenOf(object)) {
-            if (!BreakIntoFolder(*child, folder))
+            if (!BreakIntoFolder(*child, folder, cancelled))
                 folder.AddChild(child->DetachFromParent());
         }
         AddParts(object, folder);
@@ -78,12 +79,12 @@ bool BreakIntoFolder(CVX_VornObject& object, CVX_VornObject& folder)
 }
 
 // None, and the source stays, when nothing in it can be broken.
-ObjectPtr BreakSource(CVX_VornObject& source)
+ObjectPtr BreakSource(CVX_VornObject& source, bool& cancelled)
 {
     auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
     source.CopyProperties(*folder, CopyLabels);
     folder->SetClipMode(ClipMode::None);
-    if (!HasParts(source) || !BreakIntoFolder(source, *folder))
+    if (!HasParts(source) || !BreakIntoFolder(source, *folder, cancelled))
         return nullptr;
     source.DetachFromParent();
     return folder;
@@ -110,7 +111,7 @@ ObjectLinks CVX_VornObjectUtilsBreakApart::BreakAll()
             whole = whole->GetParent();
         CVX_VornObject* layer = whole->GetParent();
         const int place = layer->IndexOfChild(whole) + (whole != source);
-        if (ObjectPtr folder = BreakSource(*source)) {
+        if (ObjectPtr folder = BreakSource(*source, cancelled)) {
             folders.push_back(folder.get());
             layer->InsertChild(std::move(folder), place);
             if (parent->Children().empty())
@@ -125,7 +126,7 @@ ObjectPtr CVX_VornObjectUtilsBreakApart::BreakSingle()
 {
     if (Sources().size() != 1)
         return nullptr;
-    ObjectPtr folder = BreakSource(*Sources().front());
+    ObjectPtr folder = BreakSource(*Sources().front(), cancelled);
     Reset();
     return folder;
 }

@@ -13,6 +13,8 @@ public:
 
     // A folder of the parts of the only source, which lies nowhere. The source is deleted if it has a parent.
     ObjectPtr BreakSingle();
+
+    bool cancelled = false; // by the user: the caller puts the page back
 };
 
 // The outline cut at its selected nodes, into two shapes that lie nowhere. The object stays.

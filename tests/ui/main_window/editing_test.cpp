@@ -612,11 +612,10 @@ TEST_F(Commanding, AGroupAloneInItsFolderCanBeUnited)
 }
 
 // The teeth of one comb cross all those of the other, a million times.
-TEST_F(Commanding, AUnionThatTakesLongCanBeCancelled)
+TEST_F(Commanding, WhatTakesLongCanBeCancelled)
 {
-    constexpr int teeth = 1000;
-    ObjectLinks combs;
-    for (const bool upright : {false, true}) {
+    const auto make_comb = [](bool upright) {
+        constexpr int teeth = 1000;
         auto comb = std::make_unique<CVX_VornObjectShape>();
         for (int i = 0; i < teeth; ++i) {
             const Point tip = {100 + i % 2 * 800.0, 100 + i * 800.0 / teeth};
@@ -624,15 +623,29 @@ TEST_F(Commanding, AUnionThatTakesLongCanBeCancelled)
         }
         comb->Path().EndSubpath(Ending::Close);
         comb->UpdateBoundsFromPath();
-        combs.push_back(window.AddObject(std::move(comb)));
+        return comb;
+    };
+    const auto make_clipped = [&] {
+        auto group = std::make_unique<CVX_VornObjectGroup>();
+        group->AddChild(make_comb(false));
+        group->AddChild(make_comb(true));
+        group->SetClipMode(ClipMode::Path);
+        return group;
+    };
+    for (const int id : {command::Union, command::BreakApart}) {
+        NewProject();
+        const bool unites = id == command::Union;
+        auto group = std::make_unique<CVX_VornObjectGroup>();
+        for (const bool upright : {false, true})
+            group->AddChild(unites ? ObjectPtr(make_comb(upright)) : make_clipped());
+        Select({window.AddObject(std::move(group))});
+        const Design before = DescribeProject();
+        const std::wstring last_step = UndoName();
+        WhenIdle([] { Press(VK_ESCAPE); }); // in the window that tells of the work
+        Command(id);
+        EXPECT_EQ(DescribeProject(), before);
+        EXPECT_EQ(Selection().Objects().size(), 1u);
+        EXPECT_TRUE(IsEnabled(id));
+        EXPECT_EQ(UndoName(), last_step);
     }
-    Select(combs);
-    const Design before = DescribeProject();
-    const std::wstring last_step = UndoName();
-    WhenIdle([] { Press(VK_ESCAPE); }); // in the window that tells of the work
-    Command(command::Union);
-    EXPECT_EQ(DescribeProject(), before);
-    EXPECT_EQ(Selection().Objects().size(), 2u);
-    EXPECT_TRUE(window.IsCommandEnabled(command::Union));
-    EXPECT_EQ(UndoName(), last_step);
 }

@@ -41,7 +41,12 @@ struct PathEdit {
 void OnBreakApart(MainWindow& window)
 {
     PathEdit<CVX_VornObjectUtilsBreakApart> path(window, text::BreakApart);
-    for (const CVX_VornObject* folder : path.operation.BreakAll()) {
+    const ObjectLinks folders = path.operation.BreakAll();
+    if (path.operation.cancelled) {
+        path.edit.MarkChanged(); // what was selected comes back, too
+        return path.edit.Revert();
+    }
+    for (const CVX_VornObject* folder : folders) {
         for (const ObjectPtr& piece : folder->Children())
             path.edit.Selection().AddObject(piece.get());
     }
