@@ -35,9 +35,8 @@ public:
         trial_.TakeTools(job_.tool_data[0], job_.tool_data[1]);
         // A tool without a preset would get the values of the custom one, in place of those that the user has chosen.
         for (CVX_VornCutterSettingsToolData& tool : trial_.tools) {
-            const bool is_pen = tool.GetHolderKind() == HolderKind::Pen;
-            const CVX_VornCutterSettingsToolData* chosen =
-                is_pen ? cut.GetSettings().GetDrawTool(tool.tool_index) : cut.GetSettings().GetCutTool(tool.tool_index);
+            const CVX_VornCutterSettingsToolData* chosen = is_pen(tool) ? cut.GetSettings().GetDrawTool(tool.tool_index)
+                                                                        : cut.GetSettings().GetCutTool(tool.tool_index);
             if (chosen && !tool.GetMaterialPreset())
                 tool.RememberMaterialPreset(chosen->GetMaterialPreset());
         }
