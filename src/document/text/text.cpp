@@ -81,11 +81,24 @@ std::wstring CVX_VornObjectGroupText::MakeLabel() const
     return label;
 }
 
+// " <dup>", or " (1)" of what was pasted. False without one.
+static bool RemoveMarkOfCopy(std::wstring_view& name)
+{
+    size_t mark = name.rfind(L" (");
+    if (name.ends_with(DuplicateMark))
+        mark = name.size() - DuplicateMark.size();
+    else if (mark == name.npos || !name.ends_with(L')') ||
+             name.find_first_not_of(L"0123456789", mark + 2) != name.size() - 1)
+        return false;
+    name = name.substr(0, mark);
+    return true;
+}
+
 void CVX_VornObjectGroupText::RenewLabel(const std::wstring& last_label)
 {
     std::wstring_view given = name;
-    while (given.ends_with(DuplicateMark))
-        given.remove_suffix(DuplicateMark.size());
+    while (given != last_label && RemoveMarkOfCopy(given)) {
+    }
     if (given.empty() || given == last_label)
         name = MakeLabel();
 }

@@ -39,10 +39,14 @@ TEST(TextLayout, KeepsANameThatTheUserGave)
     text.name = L"Invitation";
     Type(text, L"!");
     EXPECT_EQ(text.name, L"Invitation");
-    text.name = L"Birthday <dup> <dup>"; // a copy of a copy
-    text.SelectAll();
-    Type(text, L"Name day");
-    EXPECT_EQ(text.name, L"Name day");
+    for (const wchar_t* copied : {L"Birthday <dup> <dup>", L"Birthday (12) (1)"}) {
+        text.SelectAll();
+        Type(text, L"Birthday");
+        text.name = copied;
+        text.SelectAll();
+        Type(text, L"No (1) a");
+        EXPECT_EQ(text.name, L"No (1) a");
+    }
 }
 
 namespace {
