@@ -13,7 +13,6 @@
 #include "foundation/version.h"
 #include "library/online/update_check.h"
 #include "platform/system/files.h"
-#include "platform/system/text.h"
 #include "platform/system/threads.h"
 #include "resources/strings/online.h"
 #include "ui/library/account/online_services.h"

@@ -2,7 +2,6 @@
 
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
-#include "platform/system/files.h"
 #include "platform/system/text.h"
 
 #include <algorithm>

@@ -2,7 +2,6 @@
 #include "document/objects/object_tree.h"
 #include "document/project/page.h"
 #include "operations/path_conversion.h"
-#include "operations/results.h"
 
 #include <bit>
 #include <list>

@@ -1,7 +1,5 @@
 #include "cutting/catalogue/blade_preset.h"
 
-#include "foundation/settings/registry_key.h"
-#include "foundation/wide_buffer.h"
 #include "foundation/xml/attributes.h"
 
 namespace {

@@ -1,7 +1,6 @@
 #include "cutting/catalogue/material_preset.h"
 
 #include "foundation/settings/registry_key.h"
-#include "foundation/wide_buffer.h"
 #include "foundation/xml/attributes.h"
 
 #include <algorithm>

@@ -7,7 +7,6 @@
 #include "document/objects/group_path.h"
 #include "document/objects/object_containers.h"
 #include "document/objects/object_extras.h"
-#include "document/objects/object_tree.h"
 #include "document/style/line_style.h"
 #include "document/text/glyph.h"
 #include "platform/system/cancel.h"

@@ -1,7 +1,6 @@
 #include "document/effects/offset.h"
 
 #include "document/effects/polygons.h"
-#include "document/objects/object_tree.h"
 #include "platform/system/cancel.h"
 
 #include <map>

@@ -1,6 +1,5 @@
 #include "document/effects/refitting.h"
 
-#include "document/objects/object_tree.h"
 #include "geometry/curve_fitting.h"
 #include "platform/system/cancel.h"
 

@@ -1,7 +1,6 @@
 #include "document/objects/group_path.h"
 
 #include "document/objects/object_extras.h"
-#include "document/objects/object_tree.h"
 
 // Guides
 

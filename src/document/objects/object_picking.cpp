@@ -1,6 +1,5 @@
 // What lies under the pointer, in a rectangle, in a lasso or across a line.
 #include "document/objects/drawing.h"
-#include "document/objects/object_tree.h"
 #include "document/project/selection.h"
 #include "geometry/plane.h"
 

@@ -1,7 +1,6 @@
 // What is selected: adding, removing, finding it again after undo.
 #include "document/project/selection.h"
 
-#include "document/objects/object_tree.h"
 #include "document/project/page.h"
 
 // Selecting

@@ -1,6 +1,5 @@
 // The texts among the selected objects.
 #include "document/objects/group_path.h"
-#include "document/objects/object_containers.h"
 #include "document/project/page.h"
 #include "document/text/font_library.h"
 #include "document/text/glyph.h"

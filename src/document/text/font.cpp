@@ -2,7 +2,6 @@
 
 #include "document/text/font_cache.h"
 #include "document/text/font_package.h"
-#include "document/text/glyph.h"
 #include "platform/drawing/drawing.h"
 #include "platform/system/files.h"
 

@@ -1,6 +1,5 @@
 #include "document/text/glyph.h"
 
-#include "document/objects/object_tree.h"
 #include "document/text/font_cache.h"
 #include "document/text/font_library.h"
 #include "document/text/glyph_attributes.h"

@@ -2,7 +2,6 @@
 #include "document/text/text.h"
 
 #include "document/effects/object_utils.h"
-#include "document/objects/object_tree.h"
 #include "document/objects/undo_recorder.h"
 #include "document/project/data_list.h"
 

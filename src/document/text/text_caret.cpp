@@ -1,6 +1,5 @@
 // The caret of a text: an index between letters. Letters are found through their own matrices, so this works in turned
 // and bent texts as well.
-#include "document/objects/object_tree.h"
 #include "document/project/page.h"
 #include "document/project/project.h"
 #include "document/text/glyph_attributes.h"

@@ -3,7 +3,6 @@
 // Lines are laid out from (0, 0) on, without a look at the page. The frame leads from there to the text's coordinates.
 // It is found from a letter: the difference between where it stands and where the layout would put it is what happened
 // to the text since, be it moved, turned, scaled, mirrored or baked.
-#include "document/objects/object_tree.h"
 #include "document/project/data_list.h"
 #include "document/text/text.h"
 

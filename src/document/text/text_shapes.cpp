@@ -1,6 +1,5 @@
 // Bent lines: texts along a circle and along a path.
 #include "document/objects/group_path.h"
-#include "document/objects/object_tree.h"
 #include "document/text/text.h"
 
 #include <numbers>

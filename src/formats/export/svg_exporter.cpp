@@ -1,6 +1,5 @@
 #include "formats/export/svg_exporter.h"
 
-#include "cutting/jobs/tiling.h"
 #include "cutting/marks/marks_layout.h"
 #include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"

@@ -1,6 +1,5 @@
 #include "foundation/encodings/bit_stream.h"
 
-#include "foundation/random.h"
 #include "platform/system/text.h"
 
 #include <algorithm>

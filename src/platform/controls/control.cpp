@@ -2,7 +2,6 @@
 
 #include "platform/drawing/private/drawing_core.h"
 #include "platform/system/clock.h"
-#include "platform/system/text.h"
 
 #include <algorithm>
 

@@ -2,7 +2,6 @@
 
 #include "platform/drawing/private/drawing_core.h"
 #include "platform/drawing/theme.h"
-#include "platform/system/text.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,6 @@
 #include "platform/windows/shell.h"
 
 #include "platform/system/files.h"
-#include "platform/system/text.h"
 #include "platform/windows/private/backend.h"
 
 #include <filesystem>

@@ -1,7 +1,6 @@
 #include "ui/canvas/page_picture.h"
 
 #include "document/pictures/image_object.h"
-#include "document/pictures/picture_surfaces.h"
 #include "document/project/page.h"
 #include "document/project/project.h"
 #include "platform/system/clock.h"

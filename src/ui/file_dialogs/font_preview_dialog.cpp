@@ -1,5 +1,4 @@
 // The selected texts in one font after the other.
-#include "document/objects/object_tree.h"
 #include "document/text/font_usage.h"
 #include "resources/dialogs/files_and_preferences.h"
 #include "resources/strings/panels.h"

@@ -8,7 +8,6 @@
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/library/browsers.h"
 #include "ui/library/entry_view.h"
-#include "ui/library/using_entries.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/workspace/unreadable_file.h"
 #include "ui/workspace/unsaved.h"

@@ -1,6 +1,5 @@
 // Files that come onto the page: chosen in the import dialog, dropped on the window, or handed over by another program.
 #include "resources/strings/importing.h"
-#include "document/objects/group.h"
 #include "document/pictures/image_object.h"
 #include "document/pictures/photograph_size.h"
 #include "formats/import/import_formats.h"

@@ -1,5 +1,4 @@
 // Projects and their pages: opening, saving, closing, and finding them again after a crash.
-#include "cutting/catalogue/cutter.h"
 #include "cutting/catalogue/cutter_brand.h"
 #include "document/objects/object_tree.h"
 #include "document/style/default_style.h"
@@ -14,7 +13,6 @@
 #include "platform/system/clock.h"
 #include "platform/system/disk_call.h"
 #include "platform/system/files.h"
-#include "platform/system/text.h"
 #include "resources/strings/main_window.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/cut/cut_ui.h"

@@ -1,5 +1,4 @@
 // Chooses and drags nodes, handles and segments. Over the pen it works on the pen's path alone.
-#include "foundation/settings/preferences.h"
 #include "operations/picking.h"
 #include "resources/strings/tools.h"
 #include "ui/tools/drag_tool.h"

@@ -1,6 +1,5 @@
 // Pierced outlines, and areas filled with lines or with a lattice.
 #include "document/effects/object_utils.h"
-#include "document/objects/group.h"
 #include "foundation/settings/preferences.h"
 #include "geometry/units.h"
 #include "resources/dialogs/effects.h"

@@ -2,7 +2,6 @@
 #include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"
 #include "platform/system/system.h"
-#include "platform/system/text.h"
 #include "platform/windows/shell.h"
 #include "resources/strings/main_window.h"
 #include "ui/main_window/dialogs/about_box.h"

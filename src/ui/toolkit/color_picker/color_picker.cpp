@@ -1,6 +1,5 @@
 #include "ui/toolkit/color_picker/color_picker.h"
 
-#include "platform/system/text.h"
 #include "resources/dialogs/toolkit.h"
 #include "resources/icons.h"
 #include "resources/strings/general.h"
