@@ -201,6 +201,18 @@ TEST_F(PostScriptImport, GradientsMayBeMirroredNestedAndSlanted)
     EXPECT_TRUE(AreNear(gradient.displayed.end - gradient.displayed.start, {5, 5}, 1e-6));
 }
 
+TEST_F(PostScriptImport, AGradientMayHaveAHardEdge)
+{
+    const ObjectPtr group = Import(R"(0 0 20 20 rectclip
+        /from_red << /FunctionType 2 /Domain [0 1] /N 1 /C0 [1 0 0] /C1 [0 0 1] >> def
+        << /ShadingType 2 /ColorSpace /DeviceRGB /Coords [0 0 10 0] /Function
+           << /FunctionType 3 /Domain [0 1] /Bounds [0.5] /Encode [0 1 0 1] /Functions [from_red
+              << /FunctionType 3 /Domain [0 1] /Bounds [1e-18] /Encode [0 1 0 1] /Functions [from_red from_red] >>
+        ] >> >> shfill)");
+    ASSERT_TRUE(group);
+    EXPECT_EQ(group->GetChild(0)->GetChild(0)->EditGradient()->stops.back().color.ToColorRef(), 0xFF0000u);
+}
+
 TEST_F(PostScriptImport, PicturesCoverTheUnitSquare)
 {
     using namespace std::string_literals;

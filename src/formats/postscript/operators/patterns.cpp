@@ -104,9 +104,11 @@ void AddNeeded(std::span<const Gradient::Stop> stops, std::vector<Gradient::Stop
         };
         return std::max({miss_of(&RgbColor::red), miss_of(&RgbColor::green), miss_of(&RgbColor::blue)});
     };
-    const auto farthest = std::ranges::max_element(stops, {}, miss);
-    if (miss(*farthest) <= unseen)
+    const auto between = stops.size() > 2 ? stops.subspan(1, stops.size() - 2) : stops.first(0);
+    const auto inner = std::ranges::max_element(between, {}, miss);
+    if (inner == between.end() || !(miss(*inner) > unseen))
         return needed.push_back(last);
+    const auto farthest = stops.begin() + 1 + (inner - between.begin());
     AddNeeded({stops.begin(), farthest + 1}, needed);
     AddNeeded({farthest, stops.end()}, needed);
 }
@@ -132,8 +134,8 @@ void AddSampledStops(Context& context, Gradient& gradient, const Object& space, 
         std::vector<double> color(std::min(before.size(), after.size()));
         for (size_t j = 0; j < color.size(); ++j)
             color[j] = std::lerp(before[j], after[j], place - std::floor(place));
-        stops.push_back({std::lerp(stretch.from, stretch.to, i / steps),
-                         ComputeColor(context, space, color).value_or(RgbColor())});
+        stops.push_back(
+            {std::lerp(stretch.from, stretch.to, i / steps), ComputeColor(context, space, color).value_or(RgbColor())});
     }
     if (stops.empty())
         return;
