@@ -1,6 +1,5 @@
 #include "geometry/bezier.h"
 
-
 namespace {
 
 constexpr int Chords = 50;

@@ -1,6 +1,5 @@
 #include "geometry/plane.h"
 
-
 SegmentCrossing IntersectSegments(Point a1, Point a2, Point b1, Point b2, Point* crossing)
 {
     const Point a = a2 - a1;

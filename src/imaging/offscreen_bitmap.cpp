@@ -1,6 +1,5 @@
 #include "imaging/offscreen_bitmap.h"
 
-
 #include <algorithm>
 
 bool CVX_OffscreenBitmap::Create(int width, int height, int bits_per_pixel)

@@ -3,7 +3,6 @@
 #include "cutting/catalogue/preset_lists.h"
 #include "platform/system/text.h"
 
-
 namespace {
 
 constexpr CVX_VornBladePreset::Fields in_steps = CVX_VornBladePreset::Offset | CVX_VornBladePreset::Overcut;

@@ -5,7 +5,6 @@
 #include "platform/ports/serial.h"
 #include "platform/system/clock.h"
 
-
 // ---- Classic ----
 
 bool BluetoothTransport::Find(uint16_t, uint16_t, std::wstring_view text)

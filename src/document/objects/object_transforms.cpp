@@ -9,7 +9,6 @@
 #include "document/pictures/pattern_fill.h"
 #include "document/style/gradient.h"
 
-
 // What lies above
 
 CVX_Matrix3x3 CVX_VornObject::GetAncestorMatrix() const

@@ -81,9 +81,9 @@ public:
     // In front of all others, as the only selected object. None when it is refused; it is deleted then.
     CVX_VornObject* AddObject(ObjectPtr object, Flags<AddFlag> flags = 0, double x = 0, double y = 0);
     CVX_VornObject* AddCopy(const CVX_VornObject& object, Flags<AddFlag> flags = 0, double x = 0, double y = 0);
-    ObjectLinks TakeSelection(); // what was selected; nothing is afterwards
+    ObjectLinks TakeSelection();          // what was selected; nothing is afterwards
     bool DeleteSelection(TextId name_id); // of the undo step
-    void DeleteSelectionAndRefresh(); // and announces the empty selection
+    void DeleteSelectionAndRefresh();     // and announces the empty selection
     bool SelectNextObject(int direction);
 
     // ---- Typing and fonts. New letters take CurrentGlyphAttributes ----
