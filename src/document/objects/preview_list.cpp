@@ -83,7 +83,7 @@ void CVX_VornObject::DrawSelectionFrame(CVX_GraphicsContext& context, const CVX_
     DrawFitted(context, FitInto(GetBounds(), area), [&] { Draw(context, flags, fill, stroke); });
 }
 
-bool ShowsWithoutLine(const CVX_VornObject& object)
+static bool ShowsWithoutLine(const CVX_VornObject& object) // on white, by its fill
 {
     FillType type = FillType::None;
     CVX_VornColor color;

@@ -34,8 +34,6 @@ void CollectLeafObjects(ObjectLinks& out, const ObjectLinks& objects, bool inclu
 void DrawObjectListPreview(CVX_VornPreviewList& list, CVX_GraphicsContext& context, const CVX_Rect& area,
                            DrawFlags flags);
 
-bool ShowsWithoutLine(const CVX_VornObject& object); // on white, by its fill
-
 // As the list of layers shows an object
 inline constexpr int ThumbnailSize = 26;
 void DrawThumbnailFrame(CVX_GraphicsContext& context);

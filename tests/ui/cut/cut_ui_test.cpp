@@ -29,6 +29,18 @@ void Tick(HWND dialog, int box, bool on)
         Click(item);
 }
 
+// From left to right, in the middle of the cut window's picture
+int CountLines(HWND dialog, const std::function<bool(COLORREF pixel)>& is_line)
+{
+    constexpr int ruler = 30;
+    const HWND preview = GetDlgItem(dialog, 1492);
+    const CVX_Rect area = GetClientRect(preview);
+    int lines = 0;
+    for (int x = ruler; x < area.right; ++x)
+        lines += is_line(PixelAt(preview, x, area.bottom / 2)) && !is_line(PixelAt(preview, x - 1, area.bottom / 2));
+    return lines;
+}
+
 struct Cut : CuttingUserTest {
     Cut() { UseCutter(Brand::Quorvanta); }
     ~Cut() override { EXPECT_FALSE(window.GetCutUI().IsBusy()); }
@@ -190,25 +202,15 @@ TEST_F(Cut, ThePreviewStacksColorsAsTheMatDoes)
 
 TEST_F(Cut, ThePreviewClosesNoLineThatTheMatCutsOff)
 {
-    const COLORREF white = RGB(255, 255, 255), red = RGB(255, 0, 0), green = RGB(0, 160, 0);
-    for (const auto& [fill, first] : {std::pair(red, 3), {white, 4}}) {
+    for (const auto& [fill, first] : {std::pair(RGB(255, 0, 0), 3), {RGB(255, 255, 255), 4}}) {
         CVX_VornObject& sheet = AddRectangle(first, first, 20, 20);
         sheet.SetFillColor(CVX_VornColor::FromColorRef(fill));
-        sheet.SetStrokeColor(CVX_VornColor::FromColorRef(green));
+        sheet.SetStrokeColor(CVX_VornColor::FromColorRef(RGB(0, 160, 0)));
     }
     UseCutter(Brand::Quorvanta);
     In(cut_window, [&](HWND dialog) {
-        const HWND preview = GetDlgItem(dialog, 1492);
-        const SIZE size = {GetClientRect(preview).Width(), GetClientRect(preview).Height()};
-        int filled = 0, lines = 0;
-        for (int y = 0; y < size.cy; y += 5) {
-            for (int x = 0; x < size.cx; ++x) {
-                filled += PixelAt(preview, x, y) == red;
-                lines += GetGValue(PixelAt(preview, x, y)) > GetRValue(PixelAt(preview, x, y)) + 60; // edges are soft
-            }
-        }
-        EXPECT_LT(filled, 200) << "only lines are cut";
-        EXPECT_GT(lines, 80) << "both sheets' left edges, also that of the white one";
+        const auto is_green = [](COLORREF pixel) { return GetGValue(pixel) > GetRValue(pixel) + 60; }; // edges are soft
+        EXPECT_EQ(CountLines(dialog, is_green), 2) << "both sheets' left edges";
         ClickItem(dialog, IDCANCEL);
     });
     Run(command::CutWith);
@@ -216,22 +218,14 @@ TEST_F(Cut, ThePreviewClosesNoLineThatTheMatCutsOff)
 
 TEST_F(Cut, ThePreviewShowsWhatIsCutUnderAnotherShape)
 {
-    const COLORREF black = RGB(0, 0, 0);
     UseCutter(Brand::Quorvanta);
     for (const double inset : {4, 1}) { // the frame lies in front
-        AddRectangle(inset, inset, 12 - 2 * inset, 12 - 2 * inset).SetFillColor(CVX_VornColor::FromColorRef(black));
+        CVX_VornObject& shape = AddRectangle(inset, inset, 12 - 2 * inset, 12 - 2 * inset);
+        shape.SetFillColor(CVX_VornColor::FromColorRef(0));
+        shape.SetStrokeType(StrokeType::None);
         In(cut_window, [&](HWND dialog) {
-            const HWND preview = GetDlgItem(dialog, 1492);
-            const CVX_Rect area = GetClientRect(preview);
-            std::vector<int> seen; // black ones on a line through the middle
-            for (int x = 30; x < area.right; ++x) {
-                if (PixelAt(preview, x, area.bottom / 2) == black)
-                    seen.push_back(x);
-            }
-            int lines = 0;
-            for (int x = seen.front(); x < seen.back(); ++x)
-                lines += GetRValue(PixelAt(preview, x, area.bottom / 2)) > 100;
-            EXPECT_EQ(lines > 0, inset == 1);
+            const auto is_dark = [](COLORREF pixel) { return GetRValue(pixel) < 110; };
+            EXPECT_EQ(CountLines(dialog, is_dark), inset == 4 ? 2 : 4);
             ClickItem(dialog, IDCANCEL);
         });
         Run(command::CutWith);

@@ -2,16 +2,14 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
-#include "document/objects/preview_list.h"
+#include "document/objects/object_tree.h"
 #include "document/project/project.h"
 #include "geometry/units.h"
 #include "imaging/gdi_font.h"
-#include "imaging/image.h"
 #include "platform/drawing/theme.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <utility>
 
 namespace {
@@ -50,33 +48,26 @@ std::optional<Bounds> BoundsOf(const ObjectLinks& objects, bool selected_only)
     return all;
 }
 
-bool HasOpenContour(const CVX_VornObject& object)
-{
-    const auto is_open = [](const auto& contour) { return !contour->closed; };
-    return std::ranges::any_of(object.GetEffectivePath().Subpaths(), is_open);
-}
-
 int Round(double pixels)
 {
     return static_cast<int>(std::lround(std::clamp(pixels, -1e9, 1e9)));
 }
 
-// What is cut under another object, or on a fill of its own color: around a node, the picture is all the same.
-bool IsHidden(const CVX_VornObject& object, const CVX_Image& picture, cairo_t* view)
+// The object's own, dark enough for a thin line on white, and black for a gray: that is for lines that aren't cut.
+CVX_VornColor GetLineColor(const CVX_VornObject& object)
 {
-    const auto is_hidden = [&](const CVX_VornPathPoint* point) {
-        constexpr int side = 5;
-        Point node = point->Position();
-        cairo_user_to_device(view, &node.x, &node.y);
-        const int x = Round(node.x) - side / 2, y = Round(node.y) - side / 2;
-        bool is_plain =
-            !point->IsControl() && x >= 0 && y >= 0 && x + side <= picture.width && y + side <= picture.height;
-        for (int i = 0; is_plain && i < side * side; ++i)
-            is_plain = std::memcmp(picture.Row(y) + 4 * x, picture.Row(y + i / side) + 4 * (x + i % side), 4) == 0;
-        return is_plain;
-    };
-    return std::ranges::any_of(object.GetEffectivePath().Subpaths(),
-                               [&](const auto& contour) { return std::ranges::any_of(contour->Points(), is_hidden); });
+    constexpr int light = 170, gray = 32;
+    CVX_VornColor color;
+    if (object.HasStroke())
+        object.GetStrokeColor(color);
+    else if (object.HasFill())
+        object.GetFillColor(color);
+    const COLORREF own = color.ToColorRef();
+    const int red = GetRValue(own), green = GetGValue(own), blue = GetBValue(own);
+    if (std::max({red, green, blue}) - std::min({red, green, blue}) < gray)
+        return {};
+    const int divisor = (2 * red + 5 * green + blue) / 8 < light ? 1 : 3;
+    return CVX_VornColor::FromColorRef(RGB(red / divisor, green / divisor, blue / divisor));
 }
 
 } // namespace
@@ -333,27 +324,27 @@ void CVX_VornControlCutPreview::DrawJob()
     cairo_set_line_width(cairo, 1 / zoom_);
     cairo_set_tolerance(cairo, 0.3);
     buffer_.scale = zoom_;
-    const DrawFlags flags = DrawStrokes | DrawFills | DrawFullPictures | KeepLineWidth | DrawOutlines |
-                            FlagIf(data.selected_only, DrawSelectedOnly);
-    for (CVX_VornObject* object : data.objects) { // a fill would close the lines that end at the edge of the mat
-        const DrawFlags left_out = HasOpenContour(*object)                             ? DrawFlags(DrawFills)
-                                   : !object->HasStroke() && ShowsWithoutLine(*object) ? DrawFlags(DrawOutlines)
-                                                                                       : DrawFlags();
-        object->Draw(buffer_, flags & ~left_out);
+    const DrawFlags chosen = FlagIf(data.selected_only, DrawSelectedOnly);
+    const auto draw_line = [&](CVX_VornObject* object, const CVX_VornColor& color) {
+        CVX_VornObject* frame = object->GetClipMode() == ClipMode::Path ? GetClip(*object) : nullptr; // of a photograph
+        const DrawFlags as_line = DrawStrokes | KeepLineWidth | DrawOutlines | StrokeWithColor;
+        (frame ? frame : object)->Draw(buffer_, as_line | chosen, nullptr, &color);
+    };
+
+    // The design is pale, and each line that is cut lies over it, whatever covers it there.
+    constexpr double paleness = 0.25;
+    cairo_push_group(cairo);
+    for (CVX_VornObject* object : data.objects)
+        object->Draw(buffer_, DrawFills | DrawFullPictures | chosen);
+    cairo_pop_group_to_source(cairo);
+    cairo_paint_with_alpha(cairo, paleness);
+    for (const auto& [gray, pixels] : {std::pair(255, 3), {180, 1}}) { // on any ground
+        cairo_set_line_width(cairo, pixels / zoom_);
+        for (CVX_VornObject* object : data.left_out)
+            draw_line(object, CVX_VornColor::FromColorRef(theme::Gray(gray)));
     }
-    CVX_Image picture;
-    buffer_.CopyToImage(picture);
-    ObjectLinks hidden = data.objects;
-    std::erase_if(hidden, [&](const CVX_VornObject* object) { return !IsHidden(*object, picture, cairo); });
-    constexpr int pale = 180; // lines that are cut may be gray, too
-    for (const auto& [objects, gray] : {std::pair(&hidden, 0), {&data.left_out, pale}}) {
-        for (const auto& [level, pixels] : {std::pair(255, 3), {gray, 1}}) { // on any ground
-            const CVX_VornColor color = CVX_VornColor::FromColorRef(theme::Gray(level));
-            cairo_set_line_width(cairo, pixels / zoom_);
-            for (CVX_VornObject* object : *objects)
-                object->Draw(buffer_, (flags & ~DrawFills) | StrokeWithColor, nullptr, &color);
-        }
-    }
+    for (CVX_VornObject* object : data.objects)
+        draw_line(object, GetLineColor(*object));
     buffer_.Restore();
 }
 
