@@ -39,9 +39,11 @@ private:
     bool Replay(MatOrientation orientation, bool (CVX_UndoAction::*replay)())
     {
         project_.SetMatOrientation(orientation, false);
+        CVX_VornPage* shown = project_.GetCurrentPage();
         bool done = true;
         for (CVX_UndoAction_Vorn& page : pages_)
             done &= (page.*replay)();
+        project_.SetCurrentPage(shown);
         return done;
     }
 

@@ -284,6 +284,8 @@ bool CVX_UndoAction_Vorn::ApplyItems(bool redo)
             return false;
     }
 
+    if (CVX_VornPage* page = items.empty() ? nullptr : project_.FindPageById(items.front()->page_id))
+        project_.SetCurrentPage(page); // typed letters record no selection
     for (const CVX_XmlElement& selection : selections) {
         if (CVX_VornPage* page = project_.FindPageById(ReadId(selection, "pg"))) {
             project_.SetCurrentPage(page);
@@ -305,5 +307,8 @@ bool CVX_UndoAction_Vorn::ApplyItems(bool redo)
 bool CVX_UndoAction_Vorn::RestoreSide(std::wstring_view prefix)
 {
     CVX_VornPage* page = project_.FindPageById(snapshot_page_);
-    return page && RestorePage(*page, Load(prefix), pictures_);
+    if (!page || !RestorePage(*page, Load(prefix), pictures_))
+        return false;
+    project_.SetCurrentPage(page); // who has turned to another one sees what changes
+    return true;
 }

@@ -6,6 +6,7 @@
 #include "document/text/typing.h"
 #include "imaging/image.h"
 #include "testing/disk.h"
+#include "undo/mat_turn.h"
 #include "undo/undo_items.h"
 
 #include <unistd.h>
@@ -139,6 +140,20 @@ TEST_F(History, RestoresSelectionAndCurrentPage)
     project.SetCurrentPage(&second);
     history.Undo();
     EXPECT_EQ(project.GetCurrentPage(), &first);
+
+    const auto type = [&](auto& undo) { Page().AddObject(MakeGlyph(L'a', Attributes()), false, &undo); };
+    Edit(type);
+    for (const UndoMode mode : {UndoMode::Items, UndoMode::PageSnapshot}) {
+        Edit(type, mode);
+        for (const auto replay : {&CVX_UndoManager::Undo, &CVX_UndoManager::Redo}) {
+            project.SetCurrentPage(&second);
+            (history.*replay)();
+            EXPECT_EQ(project.GetCurrentPage(), &first) << "who has turned to another page sees what changes";
+        }
+    }
+    TurnMat(project, MatOrientation::Horizontal, true, L"Turn");
+    history.Undo();
+    EXPECT_EQ(project.GetCurrentPage(), &first) << "all pages have changed";
 }
 
 TEST_F(History, AFileThatCannotBeReadChangesNothing)
