@@ -64,6 +64,8 @@ TEST_F(PostScriptImport, PaintedPathsBecomeShapes)
         {"0 0 10 0 90 arc stroke", L"0 0 10 10 C stroke 000000"},
         {"99 99 moveto 0 0 moveto gsave 10 10 lineto 50 50 moveto stroke grestore", L"0 0 10 10 C stroke 000000"},
         {"0 0 1 0 k 0 0 1 XA 0 0 m 9 0 l 9 9 9 9 v b", L"0 0 9 9 O fill 00F1FF stroke FF0000"},
+        {"0 0 1 0 (PANTONE Yellow) 0 x 1 0 0 (Own) 0.2 1 XX 0 0 m 9 0 l 9 9 9 9 v b",
+         L"0 0 9 9 O fill 00F1FF stroke 3333FF"},
         {"*u 0 0 m 9 0 l 9 9 l f 2 1 m 8 1 l 8 7 l f *U 0 0 m 9 9 l S",
          L"0 0 9 9 OO fill 000000, 0 0 9 9 C stroke 000000"},
         {"0 0 moveto 9 0 lineto 9 9 lineto 20 20 moveto 30 30 lineto fill", L"0 0 9 9 O fill 000000"},

@@ -277,6 +277,24 @@ bool AiSetColor(Context& context)
     return true;
 }
 
+// A spot color by its inks and its name, thinned by a tint (0 is full). The newer operators tell its kind, too: 1 is of
+// red, green and blue.
+template<bool has_kind, void (GraphicsState::*set)(const Color&)>
+bool AiSetSpotColor(Context& context)
+{
+    double last[2] = {}, v[4] = {};
+    if (!context.PopNumbers({last, has_kind ? 2u : 1u}) || !TakesOne<Kind::String>(context))
+        return false;
+    const bool is_light = has_kind && last[1] == 1;
+    if (!context.PopNumbers({v, is_light ? 3u : 4u}))
+        return false;
+    const double tint = last[0];
+    for (double& part : v)
+        part = is_light ? part + (1 - part) * tint : part * (1 - tint);
+    (context.State().*set)(is_light ? Color(RgbColor{v[0], v[1], v[2]}) : Color(CmykColor{v[0], v[1], v[2], v[3]}));
+    return true;
+}
+
 } // namespace
 
 OperatorTable PathOperators()
@@ -366,6 +384,10 @@ OperatorTable IllustratorOperators()
         {"G", AiSetColor<1, stroke>},
         {"Xa", AiSetColor<3, fill>},
         {"XA", AiSetColor<3, stroke>},
+        {"x", AiSetSpotColor<false, fill>},
+        {"X", AiSetSpotColor<false, stroke>},
+        {"Xx", AiSetSpotColor<true, fill>},
+        {"XX", AiSetSpotColor<true, stroke>},
         {"Np", Takes<0>},
         {"O", Takes<1>},
         {"R", Takes<1>},
