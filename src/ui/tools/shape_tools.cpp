@@ -89,6 +89,7 @@ protected:
 
     Point from_, to_; // of the last drag, in user units
     bool with_shift_ = false;
+    Point stretched_ = {1, 1}; // by how much the shape has been resized since
 
 private:
     void StartDrag() override
@@ -129,8 +130,10 @@ private:
         first_step_ = HistoryOf(Page()->GetProject()).GetUndoAction();
     }
 
-    bool Rebuild(CVX_VornObject& shape, Stage stage) const // false: nobody could see it
+    bool Rebuild(CVX_VornObject& shape, Stage stage) // false: nobody could see it
     {
+        const CVX_Matrix3x3& matrix = shape.GetMatrix();
+        stretched_ = {Length({matrix.m00, matrix.m01}), Length({matrix.m10, matrix.m11})};
         CVX_VornPathList path;
         BuildShape(path, stage);
         shape.ClearPath();
@@ -175,7 +178,11 @@ class CVX_VornToolUI_ShapeRectRounded : public ShapeTool {
     using ShapeTool::ShapeTool;
     void BuildShape(CVX_VornPathList& path, Stage) const override
     {
-        path.AddRoundedRectangle(GetBox(WantsSquare()), std::max(GetPreferences().shape_rrect_radius, 0.0) * K);
+        const auto [left, top, right, bottom] = GetBox(WantsSquare());
+        const auto [x, y] = stretched_;
+        path.AddRoundedRectangle({left * x, top * y, right * x, bottom * y},
+                                 std::max(GetPreferences().shape_rrect_radius, 0.0) * K);
+        path.TransformBake(Scaling(1 / x, 1 / y)); // so that the corners become round, and as large as typed
     }
 };
 

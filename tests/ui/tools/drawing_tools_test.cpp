@@ -101,6 +101,26 @@ TEST_F(DrawingTools, OptionsReachTheShapeThatWasJustDrawn)
     EXPECT_TRUE(Layers().empty());
 }
 
+TEST_F(DrawingTools, CornersAreAsRoundAsTypedWhateverTheSizeBecame)
+{
+    Use(Tool::ShapeRectRounded);
+    DragAlong({1, 1}, {3, 2});
+    if (EditScope edit{window, text::MoveObject, Record::Transforms}) {
+        edit.Selection().Resize(4, 6, false, false);
+        edit.Selection().RotateAboutCenter(90);
+    }
+    GetPreferences().shape_rrect_radius = 0.5;
+    canvas.GetCurrentTool().OnOptionsChanged();
+    const CVX_VornObject& card = *Layers().at(0);
+    const Bounds& box = card.GetBounds();
+    EXPECT_TRUE(AreNear(Point{box.Width(), box.Height()} / K, {6, 4}, 0.01));
+    for (const Point node : NodesOf(card)) {
+        const Point to_edge = {std::min(node.x - box.left / K, box.right / K - node.x),
+                               std::min(node.y - box.top / K, box.bottom / K - node.y)};
+        EXPECT_NEAR(to_edge.x + to_edge.y, 0.5, 0.001) << "one of them is 0";
+    }
+}
+
 TEST_F(DrawingTools, ASpiralIsAFewUnfilledCurvesHoweverItsTurnsNarrow)
 {
     Use(Tool::ShapeSpiral);
