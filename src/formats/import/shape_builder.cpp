@@ -92,18 +92,25 @@ void ShapeBuilder::OnSetGradient(const CVX_Image& picture)
         current_shape->SetFillType(FillType::Pattern);
 }
 
-bool HasArea(const CVX_VornSubpath& contour)
+static bool EnclosesArea(const CVX_VornSubpath& contour)
 {
     const auto& points = contour.Points();
     const auto nodes = std::ranges::count_if(points, [](const auto* point) { return !point->IsControl(); });
     return nodes > (contour.closed ? 3 : 2) || nodes < std::ssize(points);
 }
 
+bool ShowsFill(const CVX_VornObject& shape)
+{
+    return shape.HasFill() && ValueOf(shape, &CVX_VornObject::GetFillOpacity) > 0 &&
+           std::ranges::any_of(shape.GetOutlinePath().Subpaths(),
+                               [](const auto& contour) { return EnclosesArea(*contour); });
+}
+
 void CloseArea(CVX_VornObject& shape)
 {
     const auto& contours = shape.Path().Subpaths();
     for (size_t i = contours.size(); i-- > 0;) {
-        if (!HasArea(*contours[i]))
+        if (!EnclosesArea(*contours[i]))
             shape.Path().RemoveAt(i);
     }
     shape.ClosePaths();

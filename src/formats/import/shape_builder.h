@@ -38,7 +38,7 @@ public:
 // For areas without a stroke: a fill closes its contours, and nothing is seen of those that enclose nothing. Machines
 // cut the contours as they are.
 void CloseArea(CVX_VornObject& shape);
-bool HasArea(const CVX_VornSubpath& contour);
+bool ShowsFill(const CVX_VornObject& shape); // it has one, which isn't clear, and encloses something
 
 // Round and square ends make a dot of a line without a length. It gets some, since nothing would be drawn of it else.
 void DrawDots(CVX_VornObject& shape);

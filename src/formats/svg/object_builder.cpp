@@ -152,9 +152,7 @@ bool LeadsSomewhere(const std::unique_ptr<CVX_VornSubpath>& subpath)
 // Drawings have frames around them that are there for other programs only. A machine would cut them.
 bool IsPainted(const CVX_VornObject& shape)
 {
-    return (shape.HasStroke() && ValueOf(shape, &CVX_VornObject::GetStrokeOpacity) > 0) ||
-           (shape.HasFill() && ValueOf(shape, &CVX_VornObject::GetFillOpacity) > 0 &&
-            std::ranges::any_of(shape.Path().Subpaths(), [](const auto& contour) { return HasArea(*contour); }));
+    return (shape.HasStroke() && ValueOf(shape, &CVX_VornObject::GetStrokeOpacity) > 0) || ShowsFill(shape);
 }
 
 // With the directions in which the line comes and goes on; none at the ends
@@ -309,6 +307,8 @@ void SvgObjectBuilder::OnEndElement()
     }
     shape.SetVisible(style.is_visible);
     SetFill(shape, style);
+    if (style.role == Role::Drawn && shape.HasStroke() && !ShowsFill(shape))
+        shape.SetFillType(FillType::None); // nobody would see it, but things are cut by the color of their fill
     if (style.role == Role::Drawn && style.is_visible && !keeps_unpainted_ && !IsPainted(shape)) {
         const Bounds box = GetOwnBounds(shape);
         const bool is_page = AreNear({box.Width(), box.Height()}, style.viewport, 1e-3); // icons have that around them

@@ -233,6 +233,7 @@ TEST(SvgImport, ColorsAndWhereTheyComeFrom)
              {"<g color='lime' fill='red' stroke='blue'>" + rect("fill='currentColor'") + rect("fill='nothing'") +
                   rect("fill='none' stroke='none'") + "</g>" + rect("stroke='red' stroke-width='0'"),
               "00ff00/0000ff ff0000/0000ff none 000000"},
+             {"<line x2='9' stroke='red'/><path d='M0 0h9v9' stroke='red'/>", "none/ff0000 000000/ff0000"},
              {rect("fill='light-dark(#ff0, black)'") + rect("fill='RebeccaPurple'"), "ffff00 663399"},
              {rect("fill='url(#absent)' stroke='blue'") + rect("fill='url(\"#absent\") red'"), "none/0000ff ff0000"},
              {"<pattern id='p'>" + rect("fill='url(#p)'") + "</pattern>" + rect("fill='url(#p)'"), "none"},
