@@ -4,6 +4,7 @@
 #include "document/effects/dash.h"
 #include "document/objects/object_tree.h"
 #include "document/project/page.h"
+#include "formats/import/shape_builder.h"
 #include "geometry/units.h"
 #include "operations/results.h"
 #include "platform/system/cancel.h"
@@ -211,7 +212,9 @@ bool ConvertStrokeToPath(CVX_VornObject& object, StrokeAreas& areas)
     object.CommitTopLevel(0);
     const int index = parent->IndexOfChild(&object);
     auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
-    folder->AddChild(object.DetachFromParent());
+    ObjectPtr rest = object.DetachFromParent();
+    if (ShowsFill(*rest) || rest->GetGeneratedChild()) // else it would be cut, but never seen
+        folder->AddChild(std::move(rest));
     folder->AddChild(std::move(area->second));
     parent->InsertChild(std::move(folder), index);
     return true;

@@ -286,15 +286,16 @@ TEST_F(Cutting, AStrokeBecomesTheBandThatItCovers)
     pin.SetStrokeWidth(0.5 * K);
     pin.SetStrokeCap(StrokeCap::Round);
     convert(pin);
-    const CVX_VornObject& rod = *root.GetChild(1)->GetChild(1);
+    const CVX_VornObject& rod = *root.GetChild(1)->Children().back();
     EXPECT_TRUE(Covers(rod, {4.8, 5}) && !Covers(rod, {4.78, 5.2})) << "the cap is round";
+    EXPECT_EQ(ContoursOf(*root.GetChild(1)).size(), 1u) << "the line itself would be cut, too";
     root.RemoveChild(root.GetChild(1));
 
     auto& fold = Add(root, MakeLine({{5, 5}, {7, 5}}));
     fold.Path().Subpaths().front()->closed = true; // out and back
     fold.SetStrokeWidth(0.5 * K);
     convert(fold);
-    const CVX_VornObject& strip = *root.GetChild(1)->GetChild(1);
+    const CVX_VornObject& strip = *root.GetChild(1)->Children().back();
     EXPECT_TRUE(Covers(strip, {6, 5}) && Covers(strip, {6, 5.2}) && !Covers(strip, {6, 5.3}));
     root.RemoveChild(root.GetChild(1));
 
@@ -304,7 +305,7 @@ TEST_F(Cutting, AStrokeBecomesTheBandThatItCovers)
     auto& line = Add(root, MakeLine({{0, 5}, {4, 5}}));
     line.SetDashStyle(&dashes, false);
     convert(line);
-    const CVX_VornObject& dashed = *root.GetChild(1)->GetChild(1);
+    const CVX_VornObject& dashed = *root.GetChild(1)->Children().back();
     EXPECT_GT(dashed.CountSubpaths(false), 5);
     EXPECT_NEAR(AreaOf(dashed), 2 / K, 0.2 / K);
 }

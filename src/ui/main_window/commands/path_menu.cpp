@@ -154,12 +154,14 @@ void OnStrokeToPath(MainWindow& window)
         return path.Cancel(window);
     for (CVX_VornObject* source : path.operation.Sources()) {
         const CVX_VornObject* parent = source->GetParent();
+        const int index = parent->IndexOfChild(source);
         ConvertStrokeToPath(*source, areas);
-        if (source->GetParent() == parent) {
+        CVX_VornObject* converted = parent->GetChild(index);
+        if (converted == source) {
             path.edit.Selection().AddObject(source);
             continue;
         }
-        for (const ObjectPtr& part : source->GetParent()->Children()) // the fill and the stroke
+        for (const ObjectPtr& part : converted->Children()) // the fill, if there is one, and the stroke
             path.edit.Selection().AddObject(part.get());
     }
 }
