@@ -541,20 +541,33 @@ static std::vector<PrintedObject> FindPrinted(const CVX_VornPage& page, const Bo
     return printed;
 }
 
+static constexpr double tolerance = 0.1 / 25.4; // files round
+
+static bool AreAlike(const Bounds& a, const Bounds& b)
+{
+    return AreNear({a.left, a.top}, {b.left, b.top}, tolerance) &&
+           AreNear({a.right, a.bottom}, {b.right, b.bottom}, tolerance);
+}
+
+static bool LieAlike(const PrintedObject& a, const PrintedObject& b)
+{
+    return AreNear(a.corner, b.corner, tolerance) && AreNear(a.middle, b.middle, tolerance);
+}
+
 bool NotePrintedMarks(CVX_VornPage& page, bool selection_only)
 {
     const CVX_VornRegMarksLayout marks = LayoutRegMarks(page.GetProject(), page);
     if (!marks)
         return false;
     std::vector<PrintedObject> objects = FindPrinted(page, marks.area, selection_only);
-    if (page.printed_marks == marks.area && page.printed_objects == objects)
+    const auto are_same = [](const PrintedObject& a, const PrintedObject& b) { return a.id == b.id && LieAlike(a, b); };
+    if (page.printed_marks && AreAlike(*page.printed_marks, marks.area) &&
+        std::ranges::equal(page.printed_objects, objects, are_same))
         return false;
     page.printed_marks = marks.area;
     page.printed_objects = std::move(objects);
     return true;
 }
-
-static constexpr double tolerance = 0.1 / 25.4;
 
 bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page)
 {
@@ -563,8 +576,7 @@ bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page)
     Bounds printed = *page.printed_marks;
     if (marks.offset_type == RegMarksPlace::Design && page.regmark_mode != RegMarkMode::Corners)
         printed.Move({marks.area.left - printed.left, marks.area.top - printed.top});
-    return AreNear({printed.left, printed.top}, {marks.area.left, marks.area.top}, tolerance) &&
-           AreNear({printed.right, printed.bottom}, {marks.area.right, marks.area.bottom}, tolerance);
+    return AreAlike(printed, marks.area);
 }
 
 bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page, bool selection_only)
@@ -575,9 +587,7 @@ bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page
     const auto is_among = [&](const std::vector<PrintedObject>& from_left, const PrintedObject& object) {
         const auto first = std::ranges::lower_bound(from_left, object.corner.x - tolerance, {}, get_left);
         const auto end = std::ranges::upper_bound(from_left, object.corner.x + tolerance, {}, get_left);
-        return std::any_of(first, end, [&](const PrintedObject& other) {
-            return AreNear(object.corner, other.corner, tolerance) && AreNear(object.middle, other.middle, tolerance);
-        });
+        return std::any_of(first, end, [&](const PrintedObject& other) { return LieAlike(object, other); });
     };
     const auto are_same = [](const PrintedObject& a, const PrintedObject& b) { // or one is a copy of the other
         return a.id == b.id || AreNear(a.middle - a.corner, b.middle - b.corner, tolerance);

@@ -11,7 +11,7 @@
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
-#include "undo/project_history.h"
+#include "ui/workspace/unsaved.h"
 
 namespace {
 
@@ -75,7 +75,7 @@ bool WritePage(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, CVX_V
     };
     const bool finished = workspace.WorkOnDocuments(write, owner);
     if (written && options.withRegMarks && NotePrintedMarks(*workspace.GetCurrentPage(), options.selectedOnly))
-        HistoryOf(*workspace.GetCurrentProject()).MarkUnsaved();
+        MarkUnsaved(workspace);
     if (written || !finished)
         return written;
     std::wstring text = Format(ProgramText(text::TheFileCouldNotBeWritten), choice.file.GetPath());

@@ -13,8 +13,8 @@
 #include "resources/strings/cutting.h"
 #include "resources/strings/printing.h"
 #include "ui/toolkit/message_box.h"
+#include "ui/workspace/unsaved.h"
 #include "ui/workspace/workspace.h"
-#include "undo/project_history.h"
 
 #include <algorithm>
 #include <utility>
@@ -176,12 +176,8 @@ void Printing::OnPrint()
         return ReportFailure(*job);
     running_job_ = std::move(job);
     for (CVX_VornPage* page : pages) {
-        const std::optional<Bounds> before = page->printed_marks;
-        if (settings.registration_marks)
-            NotePrintedMarks(*page, settings.selection_only);
-        // Who only prints is asked nothing, unless the file names other marks, by which this sheet would be cut.
-        if (before && before != page->printed_marks)
-            HistoryOf(project).MarkUnsaved();
+        if (settings.registration_marks && NotePrintedMarks(*page, settings.selection_only))
+            MarkUnsaved(workspace_); // or the sheet could only be cut today
     }
 }
 

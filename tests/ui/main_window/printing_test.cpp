@@ -211,7 +211,6 @@ TEST_F(Printout, APrintedSheetIsCutByTheMarksThatItHas)
     HistoryOf(Project()).MarkSaved();
     Print(false, true);
     const Bounds printed = marks.area;
-    EXPECT_FALSE(HistoryOf(Project()).HasUnsavedChanges());
     print_to_cut(0, [&] { EXPECT_EQ(marks.area, printed); });
 
     window.GetDataList().printer.paper_height += 0.7; // another printer is the default one now
@@ -236,13 +235,30 @@ TEST_F(Printout, APrintedSheetIsCutByTheMarksThatItHas)
     print_to_cut(IDNO, [&] { EXPECT_LT(marks.area.Width(), around.Width()); });
     EXPECT_TRUE(HistoryOf(Project()).HasUnsavedChanges()) << "the file has the marks of the sheet before";
     print_to_cut(0, [] {});
+}
 
-    for (const double offset : {0.5, 1.0}) {
-        ASSERT_TRUE(marks.SetOffset(offset));
-        HistoryOf(Project()).MarkSaved();
-        Print(false, true);
-        EXPECT_EQ(HistoryOf(Project()).HasUnsavedChanges(), offset == 1) << "then it has others";
-    }
+TEST_F(Printout, ASheetThatMayBeCutTomorrowAsksToBeSavedOnce)
+{
+    UseMarks();
+    AddBlack(10.0 / 3, 20.0 / 7, 2, 2);
+    window.SetTool(CVX_VornToolType::Text);
+    Click(canvas.GetWindow(), PixelOf(4, 7).x, PixelOf(4, 7).y);
+    Type(L"Anna");
+    window.SetTool(CVX_VornToolType::Arrow);
+    const auto asks_after_print = [&](bool marks) {
+        Print(false, marks);
+        return HistoryOf(Project()).HasUnsavedChanges();
+    };
+    NextFile(folder.Path(L"stickers.plenar"));
+    Run(command::SaveProject);
+    EXPECT_FALSE(asks_after_print(false)) << "it isn't to be cut";
+    EXPECT_TRUE(asks_after_print(true));
+    Run(command::SaveProject);
+    EXPECT_FALSE(asks_after_print(true)) << "with the same marks";
+    Run(command::CloseProject);
+    NextFile(folder.Path(L"stickers.plenar"));
+    Run(command::OpenProject);
+    EXPECT_FALSE(asks_after_print(true)) << "the file has rounded them";
 }
 
 TEST_F(Printout, NothingIsCutBesideItsPrintWithoutAWord)
