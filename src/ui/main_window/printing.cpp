@@ -4,6 +4,8 @@
 #include "cutting/jobs/cut_object_set.h"
 #include "cutting/marks/marks_layout.h"
 #include "devices/binary/printer.h"
+#include "document/effects/object_utils.h"
+#include "document/objects/drawing.h"
 #include "document/objects/object_tree.h"
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"
@@ -74,6 +76,36 @@ bool WantsMarks(CVX_VornPage& page)
     return page.regmark_mode != RegMarkMode::None || std::ranges::any_of(lines, [](const CVX_VornObject* line) {
                return CutDrawTypeOf(*line) == CutDrawType::PrintCutCut;
            });
+}
+
+// On the paper, the mat or around what is cut, a mark may lie across a photograph.
+bool IsAnyMarkOnDark(CVX_VornPage& page, const CVX_VornPrintSettings& settings)
+{
+    constexpr double pixel = 4, dark = 150; // about a millimetre; gray that throws back a third of the light
+    const CVX_VornRegMarksLayout layout = LayoutRegMarks(page.GetProject(), page);
+    const ObjectLinks marks = layout.GetShapes();
+    const Bounds area = GetObjectsBoundsRect(marks).value_or(Bounds());
+    CVX_GraphicsContext context;
+    if (!context.Create(int(area.Width() / pixel) + 2, int(area.Height() / pixel) + 2, SurfaceKind::Picture))
+        return false;
+    context.FillAll(RGB(255, 255, 255));
+    cairo_scale(context.Cairo(), 1 / pixel, 1 / pixel);
+    cairo_translate(context.Cairo(), -area.left, -area.top);
+    page.Root().Draw(context, DrawStrokes | SkipScored | FlagIf(!settings.outlines_only, DrawFills) |
+                                  FlagIf(settings.selection_only, DrawSelectedOnly));
+    cairo_surface_flush(context.Surface());
+    const uint8_t* pixels = cairo_image_surface_get_data(context.Surface());
+    const auto is_dark = [&](Point at) {
+        cairo_user_to_device(context.Cairo(), &at.x, &at.y);
+        const uint8_t* color = pixels + ptrdiff_t(at.y) * context.GetStride() + 4 * ptrdiff_t(at.x);
+        return GetBrightness(color[2], color[1], color[0]) < dark;
+    };
+    return std::ranges::any_of(marks, [&](const CVX_VornObject* mark) {
+        std::vector<Point> line;
+        for (const auto& contour : mark->Path().Subpaths())
+            contour->FlattenByLength(line, pixel, 1, true);
+        return 4 * std::ranges::count_if(line, is_dark) > std::ssize(line);
+    });
 }
 
 // None when any of them don't exist
@@ -167,7 +199,7 @@ void Printing::OnPrint()
                                             .selection_only = options[2].checked};
     if (settings.registration_marks) {
         const std::optional<Bounds> older_sheet = std::exchange(marks->printed_area, std::nullopt);
-        if (!MayPrintMarks(pages)) {
+        if (!MayPrintMarks(pages, settings)) {
             marks->printed_area = older_sheet;
             return;
         }
@@ -181,13 +213,16 @@ void Printing::OnPrint()
     }
 }
 
-bool Printing::MayPrintMarks(const std::vector<CVX_VornPage*>& pages) const
+bool Printing::MayPrintMarks(const std::vector<CVX_VornPage*>& pages, const CVX_VornPrintSettings& settings) const
 {
     const auto has_room = [](const CVX_VornPage* page) {
         return LayoutRegMarks(page->GetProject(), *page).FitsInRect(GetPrintableArea(page->GetProject()));
     };
-    return std::ranges::all_of(pages, has_room) ||
-           CVX_Dialog().DoModal(dialog::marks_do_not_fit::Template, GetOwner()) == IDOK;
+    if (!std::ranges::all_of(pages, has_room))
+        return CVX_Dialog().DoModal(dialog::marks_do_not_fit::Template, GetOwner()) == IDOK;
+    return std::ranges::none_of(pages, [&](CVX_VornPage* page) { return IsAnyMarkOnDark(*page, settings); }) ||
+           ShowMessageBoxById({GetOwner(), MB_OKCANCEL | MB_ICONWARNING}, text::PrintRegistrationMarks,
+                              text::TheRegistrationMarksLieOnA) == IDOK;
 }
 
 bool Printing::PrintPages(PrintJob& job, const std::vector<CVX_VornPage*>& pages, const CVX_VornPrintSettings& settings)

@@ -22,7 +22,7 @@ private:
     void FinishPrintJob();
     CVX_Window GetOwner() const;
     void UpdateFromPrinter();
-    bool MayPrintMarks(const std::vector<CVX_VornPage*>& pages) const;
+    bool MayPrintMarks(const std::vector<CVX_VornPage*>& pages, const CVX_VornPrintSettings& settings) const;
     bool PrintPages(PrintJob& job, const std::vector<CVX_VornPage*>& pages, const CVX_VornPrintSettings& settings);
     void ReportFailure(const PrintJob& job) const;
 

@@ -192,6 +192,40 @@ TEST_F(Printout, AsksBeforeMarksAreCutOff)
     Run(command::Print);
 }
 
+TEST_F(Printout, AsksBeforeAMarkIsLostOnADarkPicture)
+{
+    UseMarks().SetOffsetType(RegMarksPlace::Design);
+    AddRectangle(3, 3, 2, 3).SetCutDrawType(CutDrawType::PrintCutCut);
+    const struct {
+        const char* picture;
+        COLORREF color;
+        Bounds place;
+        bool asks, outlines_only = false;
+    } cases[] = {
+        {"dark photograph", RGB(60, 90, 40), {0, 0, 8.5, 11}, true},
+        {"its outline", RGB(60, 90, 40), {0, 0, 8.5, 11}, false, true},
+        {"white sheet", RGB(255, 255, 255), {0, 0, 8.5, 11}, false},
+        {"pale ground", RGB(250, 220, 170), {0, 0, 8.5, 11}, false},
+        {"under one of the marks", 0, {4.5, 5.5, 8, 10}, true},
+        {"between them", 0, {3, 3, 5, 6}, false},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.picture);
+        const auto& [left, top, right, bottom] = each.place;
+        CVX_VornObject& picture = AddBlack(left, top, right - left, bottom - top);
+        picture.SetFillColor(CVX_VornColor::FromColorRef(each.color));
+        picture.SetCutDrawType(CutDrawType::PrintCutPrint);
+        if (each.asks)
+            In(L"lie on a dark part", IDCANCEL);
+        printer.in_dialog = [&](std::vector<PrintOption>& options) {
+            options[0].checked = each.outlines_only;
+            return options[1].checked = true;
+        };
+        Run(command::Print);
+        picture.DetachFromParent();
+    }
+}
+
 TEST_F(Printout, APrintedSheetIsCutByTheMarksThatItHas)
 {
     CVX_VornRegMarks& marks = UseMarks();
