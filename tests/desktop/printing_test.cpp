@@ -7,6 +7,22 @@
 #include <atomic>
 #include <gtk/gtk.h>
 
+// The one that is chosen in the list
+static void FindPaper(GtkWidget* widget, gpointer name)
+{
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(GTK_CONTAINER(widget), FindPaper, name);
+    GtkTreeIter row;
+    if (!GTK_IS_COMBO_BOX(widget) || !gtk_combo_box_get_active_iter(GTK_COMBO_BOX(widget), &row))
+        return;
+    GtkTreeModel* list = gtk_combo_box_get_model(GTK_COMBO_BOX(widget));
+    if (gtk_tree_model_get_column_type(list, 0) != G_TYPE_OBJECT) // papers
+        return;
+    g_autoptr(GtkPageSetup) paper = nullptr;
+    gtk_tree_model_get(list, &row, 0, &paper, -1);
+    *static_cast<std::string*>(name) = gtk_paper_size_get_name(gtk_page_setup_get_paper_size(paper));
+}
+
 TEST(RealPrinting, APageGoesToAFileAtItsTrueSize)
 {
     ASSERT_TRUE(OpenPlatform(false));
@@ -15,7 +31,7 @@ TEST(RealPrinting, APageGoesToAFileAtItsTrueSize)
     const std::wstring path = folder.Path(L"sheet.pdf");
     PrinterSetup setup;
     setup.choices = "[Print Settings]\nprinter=Print to File\noutput-uri=file://" + ToUtf8(path) +
-                    "\n[Page Setup]\nName=iso_a4\nWidth=210\nHeight=297\nMarginTop=5\nMarginBottom=5\nMarginLeft=5\n"
+                    "\n[Page Setup]\nName=iso_a3\nWidth=297\nHeight=420\nMarginTop=5\nMarginBottom=5\nMarginLeft=5\n"
                     "MarginRight=5\nOrientation=landscape\n";
     std::vector<PrintOption> options = {{L"One", true}, {L"Two"}};
 
@@ -26,12 +42,22 @@ TEST(RealPrinting, APageGoesToAFileAtItsTrueSize)
             std::ignore = std::system("xdotool search --onlyvisible --name '^Print$' windowfocus sleep 0.2 key alt+p "
                                       ">/dev/null 2>&1 || sleep 0.1");
     }));
+    std::string shown_paper;
+    const auto look = +[](gpointer name) -> gboolean {
+        g_autoptr(GList) windows = gtk_window_list_toplevels();
+        for (GList* window = windows; window; window = window->next)
+            FindPaper(GTK_WIDGET(window->data), name);
+        return G_SOURCE_CONTINUE;
+    };
+    const guint timer = g_timeout_add(20, look, &shown_paper);
     std::unique_ptr<PrintJob> job = ShowPrintDialog(nullptr, setup, options, 0);
+    g_source_remove(timer);
     closed = true;
     hands.Wait();
     std::ignore = std::system("xdotool keyup p keyup alt"); // it dies with the keys down when the dialog goes at once
     ASSERT_TRUE(job);
     EXPECT_TRUE(options[0].checked && !options[1].checked);
+    EXPECT_EQ(shown_paper, "iso_a3");
 
     const PrinterPage* page = job->StartDoc(L"Sheet");
     ASSERT_TRUE(page);
@@ -43,7 +69,7 @@ TEST(RealPrinting, APageGoesToAFileAtItsTrueSize)
     job.reset();
 
     const PrintedSheet sheet(path);
-    ExpectInk(sheet.GetPaper(), {0, 0, 297 / 25.4, 210 / 25.4});
+    ExpectInk(sheet.GetPaper(), {0, 0, 420 / 25.4, 297 / 25.4});
     ExpectInk(sheet.FindInk(), {1, 2, 11, 3});
     ClosePlatform();
 }

@@ -234,9 +234,9 @@ PrintDialog::PrintDialog(HWND owner, const PrinterSetup& setup, int current_page
     gtk_print_settings_set_n_copies(settings.get(), 1);
     if (setup.name.empty()) // there is no printer
         gtk_print_settings_set_printer(settings.get(), Translated("Print to File"));
-    gtk_print_unix_dialog_set_settings(dialog_, settings.get());
     if (const Owned<GtkPageSetup> page{gtk_page_setup_new_from_key_file(file, nullptr, nullptr)})
         gtk_print_unix_dialog_set_page_setup(dialog_, page.get());
+    gtk_print_unix_dialog_set_settings(dialog_, settings.get()); // last: it chooses the printer, whose papers are shown
 }
 
 // The print button would ask whether a file may be replaced.
