@@ -57,6 +57,12 @@ protected:
         return capture_.Predict(corner, TopLeft);
     }
 
+    virtual void GoToIntro()
+    {
+        mark_.reset();
+        ShowIntro();
+    }
+
     // The cut follows in the same session.
     void Finish(int code) override
     {
@@ -94,12 +100,6 @@ private:
             return false;
         StartSession();
         return true;
-    }
-
-    void GoToIntro()
-    {
-        mark_.reset();
-        ShowIntro();
     }
 
     void GoToMark(SheetCorner corner) { GoToMark(corner, Predict(corner)); }
@@ -201,6 +201,12 @@ public:
     using CVX_VornHpglPrint2CutDialog::CVX_VornHpglPrint2CutDialog;
 
 private:
+    void GoToIntro() override
+    {
+        CVX_VornHpglPrint2CutDialog::GoToIntro();
+        LoadHintPage(L"intro_mat");
+    }
+
     Point Predict(SheetCorner corner) const override
     {
         if (corner == TopLeft || !capture_.GetConfirmed(TopLeft))
