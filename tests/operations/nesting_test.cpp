@@ -104,6 +104,11 @@ TEST_F(Nesting, PartsAreTurnedAsTheyFitBestAndARollIsFilledInItsWidth)
 
 TEST_F(Nesting, PartsThatFillTheSheetExactlyAllFindRoom)
 {
+    Add(root, MakeRectangle(1, 1, 6, 9)).SetLocked(true); // drawn on a larger mat
+    for (int i = 0; i < 24; ++i)
+        Add(root, MakeRectangle(1.2 + i * 0.1, 1.3 + i * 0.2, 1.5, 1.5));
+    EXPECT_EQ(Run({.Spacing = 0, .AreaWidth = 12, .AreaHeight = 12}), 0);
+
     for (const auto& [across, spacing] : {std::pair{3, 0.0}, {3, 0.1}, {7, 0.1}, {11, 0.02}}) {
         for (const int threshold : {10, 100}) {
             root.RemoveAllChildren();
@@ -294,6 +299,26 @@ TEST_F(Nesting, PartsStayOnTheLeftoverThatMostOfThemLieOn)
     }
 }
 
+TEST_F(Nesting, ALeftoverMayHaveCurves)
+{
+    CVX_VornObject& leftover = Add(root, MakeCircle(6, 6, 5));
+    leftover.Path().AddCircle(Scaled({5, 5, 9, 9}, K));
+    leftover.SetLocked(true);
+    for (int i = 0; i < 40; ++i)
+        Add(root, MakeCircle(2.5 + i % 8 * 0.2, 5 + i / 8 * 0.2, 0.4));
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(Run({.Spacing = 0, .AreaWidth = 12, .AreaHeight = 12}), 0);
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << "minutes when each part is swept along the edge";
+    ObjectLinks parts = ChildrenOf(root);
+    parts.erase(parts.begin());
+    for (const CVX_VornObject* part : parts) {
+        const Point center = part->GetBounds().Center() / K;
+        EXPECT_LT(Distance(center, {6, 6}), 4.601);
+        EXPECT_GT(Distance(center, {7, 7}), 2.399);
+    }
+    ExpectApart(parts, 0);
+}
+
 TEST_F(Nesting, WhatLiesInALockedRingStaysThere)
 {
     CVX_VornObject& ring = Add(root, MakeCircle(3, 3, 2));
@@ -384,6 +409,16 @@ TEST(NoFitPolygons, PartsOverlapAtNoOffsetOutsideAndTouchOnTheEdge)
         for (const IntPoint offset : edge) {
             const Polygons both = ClipPolygons(ctIntersection, {{fixed}, {}}, {MovePolygon(part, offset)});
             ASSERT_LT(Area(GetLargestPolygon(both.closed)), 2e4) << round;
+        }
+
+        ClipperLib::Path bin = fixed;
+        for (IntPoint& corner : bin)
+            corner = {4 * corner.X, 4 * corner.Y};
+        for (const ClipperLib::Path& room : GetInnerNoFitPolygons(bin, part)) {
+            for (const IntPoint offset : room) {
+                const Polygons beyond = ClipPolygons(ctDifference, {{MovePolygon(part, offset)}, {}}, {bin});
+                ASSERT_LT(Area(GetLargestPolygon(beyond.closed)), 2e4) << round;
+            }
         }
     }
 }

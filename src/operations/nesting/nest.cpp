@@ -26,6 +26,7 @@ using Polygon = ClipperLib::Path;
 namespace {
 
 constexpr double K = InternalUnitsFactor;
+constexpr int slack = 8; // what the rounding of parts adds up to, where they fill an area exactly
 
 // A polygon of few corners, and how far what it stands for reaches beyond it. Wherever they lie, equal parts have equal
 // ones: they count from the corner of the part.
@@ -146,7 +147,6 @@ Polygon MakeBin(CVX_VornObject* shape, const CVX_NestSettings& settings)
     if (!shape) {
         const auto [right, bottom] =
             ToPolygonPoint({K * std::max(settings.AreaWidth, 0.0), K * std::max(settings.AreaHeight, 0.0)});
-        constexpr int slack = 8; // what the rounding of parts adds up to, where they fill the area exactly
         return {{0, 0}, {right + slack, 0}, {right + slack, bottom + slack}, {0, bottom + slack}};
     }
     Polygon bin = GetLargestPolygon(Simplify(ObjectToPolygons(*shape, {}).closed, ClipperLib::pftNonZero));
@@ -168,6 +168,7 @@ bool Covers(const Polygon& polygon, const Polygon& bin)
 void StayOn(CVX_VornObject& sheet, Point corner, const ClipperLib::Paths& parts, Polygon& bin, ClipperLib::Paths& taken)
 {
     ClipperLib::Paths edges = Simplify(ObjectToPolygons(sheet, {}).closed);
+    ClipperLib::CleanPolygons(edges); // a curve has thousands of corners
     for (Polygon& edge : edges) {
         edge = MovePolygon(edge, ToPolygonPoint(Point() - corner));
         if (!ClipperLib::Orientation(edge))
@@ -180,7 +181,8 @@ void StayOn(CVX_VornObject& sheet, Point corner, const ClipperLib::Paths& parts,
     });
     if (edge == edges.end())
         return;
-    bin = GetLargestPolygon(ClipPolygons(ClipperLib::ctIntersection, {{bin}, {}}, {*edge}).closed);
+    const ClipperLib::Paths reach = Grow({{*edge}, {}}, slack / 2, OffsetJoin::Miter, 2);
+    bin = GetLargestPolygon(ClipPolygons(ClipperLib::ctIntersection, {{bin}, {}}, reach).closed);
     taken.insert(taken.end(), edges.begin(), edge);
 }
 

@@ -1,7 +1,5 @@
 #include "operations/nesting/no_fit_polygons.h"
 
-#include "operations/sweeping.h"
-
 #include <unordered_map>
 
 using ClipperLib::cInt;
@@ -135,14 +133,11 @@ Paths Convolve(const Corners& a, const Corners& b)
     return loops;
 }
 
-// All that the outline of the brush passes over on its way along the track's
-Paths SweepAlong(const Polygon& track, Polygon brush)
+Paths SumOf(const Polygon& a, const Polygon& b, ClipperLib::PolyFillType rule)
 {
-    brush.push_back(brush.front());
-    Paths strips;
-    for (size_t i = 0; i < track.size(); ++i)
-        AppendSweptStrips(MovePolygon(brush, track[i]), MovePolygon(brush, track[(i + 1) % track.size()]), strips);
-    return strips;
+    Paths sum = Simplify(Convolve(Corners(a), Corners(b)), rule);
+    ClipperLib::CleanPolygons(sum); // of spikes between edges that lie on each other but for their rounding
+    return sum;
 }
 
 } // namespace
@@ -152,7 +147,7 @@ Polygon GetOuterNoFitPolygon(const Polygon& fixed, const Polygon& part)
     const Polygon brush = Negated(part);
     if (IsConvex(fixed) && IsConvex(brush))
         return SumOfConvex(fixed, brush);
-    return GetLargestPolygon(Simplify(Convolve(Corners(fixed), Corners(brush)), ClipperLib::pftNonZero));
+    return GetLargestPolygon(SumOf(fixed, brush, ClipperLib::pftNonZero));
 }
 
 Paths GetInnerNoFitPolygons(const Polygon& bin, const Polygon& part)
@@ -166,9 +161,8 @@ Paths GetInnerNoFitPolygons(const Polygon& bin, const Polygon& part)
         return {{{left, top}, {right, top}, {right, bottom}, {left, bottom}}};
     }
 
-    // One of its corners lies in the bin, and none of its edges meets the bin's.
-    const Polygon brush = Negated(part);
-    return ClipPolygons(ClipperLib::ctDifference, {{MovePolygon(bin, brush.front())}, {}}, SweepAlong(bin, brush),
-                        ClipperLib::pftNonZero)
-        .closed;
+    // All around the bin is an endless polygon with a hole.
+    Polygon around = bin;
+    ClipperLib::ReversePath(around);
+    return SumOf(around, Negated(part), ClipperLib::pftNegative);
 }
