@@ -18,16 +18,6 @@ ObjectLinks LinksTo(const std::vector<ObjectPtr>& objects)
     return links;
 }
 
-ObjectLinks GetInOrder(const CVX_VornSelection& selection)
-{
-    ObjectLinks selected = selection.Objects();
-    if (CVX_VornPage* page = selection.GetPage(); page && selected.size() > 1) {
-        page->NumberObjects();
-        std::ranges::stable_sort(selected, {}, &CVX_VornObject::order);
-    }
-    return selected;
-}
-
 // Undo makes objects anew: only where their points lie tells.
 bool LieAlike(const CVX_VornObject& a, const CVX_VornObject& b)
 {
@@ -52,7 +42,7 @@ bool CVX_VornObjectList::CopySelection(const CVX_VornSelection* selection)
     if (!selection)
         return false;
     DeleteAll();
-    for (const CVX_VornObject* object : GetInOrder(*selection)) { // copies lie over each other as these do
+    for (const CVX_VornObject* object : selection->ObjectsInOrder()) { // copies lie over each other as these do
         objects.push_back(object->Clone());
         objects.back()->TransformGeometry(object->GetAncestorMatrix(), StoreMatrix);
     }
@@ -63,7 +53,7 @@ bool CVX_VornObjectList::CopySelection(const CVX_VornSelection* selection)
 
 bool CVX_VornObjectList::IsCopyOf(const CVX_VornSelection& selection) const
 {
-    return std::ranges::equal(objects, GetInOrder(selection),
+    return std::ranges::equal(objects, selection.ObjectsInOrder(),
                               [](const ObjectPtr& copy, const auto* object) { return LieAlike(*copy, *object); });
 }
 

@@ -43,7 +43,7 @@ bool CVX_VornPage::DuplicateObject(CVX_VornObject* object, CVX_UndoRecorder* und
 {
     if (!object) {
         selection.TakeTextsAlong();
-        const ObjectLinks selected = selection.Objects();
+        const ObjectLinks selected = selection.ObjectsInOrder(); // copies lie over each other as these do
         return std::ranges::all_of(selected, [&](CVX_VornObject* each) { return DuplicateObject(each, undo); });
     }
     CVX_VornObject* parent = object->GetParent();
@@ -225,7 +225,7 @@ bool CVX_VornPage::MoveObjects(CVX_VornObject* target, const CVX_VornObject* anc
     if (!target)
         return false;
     ObjectLinks moved;
-    for (CVX_VornObject* object : selection.Objects()) {
+    for (CVX_VornObject* object : selection.ObjectsInOrder()) {
         if (object != target && !object->ContainsObjectBelow(target) &&
             object != GetClip(*target)) // that one stays last
             moved.push_back(object);

@@ -92,11 +92,18 @@ void CVX_VornSelection::Clear()
     transform_in_progress = false;
 }
 
-void CVX_VornSelection::SortByOrder()
+ObjectLinks CVX_VornSelection::ObjectsInOrder() const
 {
     if (page_)
         page_->NumberObjects();
-    std::ranges::stable_sort(objects_, {}, &CVX_VornObject::order);
+    ObjectLinks objects = objects_;
+    std::ranges::stable_sort(objects, {}, &CVX_VornObject::order);
+    return objects;
+}
+
+void CVX_VornSelection::SortByOrder()
+{
+    objects_ = ObjectsInOrder();
 }
 
 void CVX_VornSelection::OnObjectDeleted(const CVX_VornObject& object)

@@ -29,6 +29,7 @@ public:
 
     // The objects, in the order in which they were selected. None lies in another.
     const ObjectLinks& Objects() const { return objects_; }
+    ObjectLinks ObjectsInOrder() const; // back to front
     bool IsEmpty() const { return objects_.empty(); }
     bool Contains(const CVX_VornObject* object) const { return members_.contains(object); }
     CVX_VornPage* GetPage() const { return page_; }

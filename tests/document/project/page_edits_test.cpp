@@ -131,6 +131,12 @@ TEST_F(PageEdits, CopiesLieWhereTheirOriginalsDo)
     ExpectBounds(*group.GetChild(1), {6, 1, 8, 3});
     EXPECT_EQ(root.Children().size(), 3u);
     EXPECT_EQ(history.added, 2);
+
+    CVX_VornObjectShape& ground = Add(root, MakeRectangle(0, 0, 9, 9));
+    CVX_VornObjectShape& name = Add(root, MakeRectangle(1, 2, 3, 4));
+    Select({&name, &ground}); // as a rubber band does
+    EXPECT_TRUE(page.DuplicateObject(nullptr, nullptr));
+    ExpectBounds(*root.Children().back(), {1, 2, 4, 6});
 }
 
 TEST_F(PageEdits, MovedObjectsStayWhereTheyAreSeen)
@@ -147,7 +153,7 @@ TEST_F(PageEdits, MovedObjectsStayWhereTheyAreSeen)
     ObjectLinks order;
     for (const ObjectPtr& child : turned.Children())
         order.push_back(child.get());
-    EXPECT_EQ(order, (ObjectLinks{&inside, &b, &square, &a}));
+    EXPECT_EQ(order, (ObjectLinks{&inside, &square, &b, &a}));
     ExpectBounds(a, {5, 0, 6, 3});
     ExpectBounds(b, b_before);
     ExpectBounds(square, {1, 1, 3, 3});
@@ -155,9 +161,9 @@ TEST_F(PageEdits, MovedObjectsStayWhereTheyAreSeen)
     EXPECT_TRUE(layer.Children().empty());
     const CVX_VornObject& new_folder = Add<CVX_VornObjectGroupFolder>(root);
 
-    Select({&inside, &square}); // what leaves its place doesn't count
-    page.MoveObjects(&turned, &square);
-    EXPECT_EQ(turned.IndexOfChild(&b), 0);
+    Select({&inside, &b}); // what leaves its place doesn't count
+    page.MoveObjects(&turned, &b);
+    EXPECT_EQ(turned.IndexOfChild(&square), 0);
     EXPECT_EQ(turned.IndexOfChild(&a), 3);
     EXPECT_GE(root.IndexOfChild(&new_folder), 0);
 

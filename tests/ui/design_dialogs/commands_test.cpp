@@ -229,6 +229,14 @@ TEST_F(DesignDialogTest, DuplicatesTakeThePlaceOfTheirSource)
     ASSERT_EQ(Layers().size(), 1u);
     EXPECT_EQ(Layers()[0]->Children().size(), 6u);
     ExpectInches(Layers()[0]->GetBounds(), {1, 1, 4.4, 3.2});
+
+    AddRectangle(2, 2, 1, 1); // in front of them
+    for (const int command : {command::Duplicate, command::DuplicateRotated}) {
+        Command(command::SelectAll);
+        InDialog(command, [&] { Push(IDOK); });
+        ASSERT_EQ(Layers().size(), 2u);
+        ExpectInches(Layers()[1]->GetBounds(), {2, 2, 3, 3});
+    }
 }
 
 TEST_F(DesignDialogTest, PathDetailsKeepCurves)

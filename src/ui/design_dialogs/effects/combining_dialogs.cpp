@@ -16,11 +16,9 @@ constexpr ValueBox::Steps millimeter_steps = {-20, 200, 1}, centimeter_steps = {
 class CombiningDialog : public DesignDialog {
 protected:
     CombiningDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id)
-        : DesignDialog(workspace, template_id), sources_(Selection().Objects())
+        : DesignDialog(workspace, template_id), sources_(Selection().ObjectsInOrder())
     {
         std::erase_if(sources_, [](CVX_VornObject* object) { return CollectPathBearingObjects(*object).empty(); });
-        Page().NumberObjects();
-        std::ranges::sort(sources_, {}, &CVX_VornObject::order);
     }
 
     void PlaceResult(ObjectPtr result, const ObjectLinks& removed)

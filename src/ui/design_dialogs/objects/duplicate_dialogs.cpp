@@ -41,7 +41,7 @@ private:
         TextId complaint = FindComplaint();
         bool are_made = true;
         if (complaint == 0 && !Selection().IsEmpty() &&
-            !Compute([&] { are_made = Duplicate(Selection().Objects(), copies); }))
+            !Compute([&] { are_made = Duplicate(Selection().ObjectsInOrder(), copies); }))
             return std::nullopt;
         if (!are_made)
             complaint = text::ThatWouldMakeTooManyCopies;

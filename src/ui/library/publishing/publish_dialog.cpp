@@ -48,9 +48,7 @@ ObjectPtr CopySelection(CVX_VornWorkspaceUI& workspace)
     workspace.NotifyTools();
     if (workspace.GetSelectionCount() == 0)
         return nullptr;
-    workspace.GetCurrentPage()->NumberObjects();
-    ObjectLinks objects = workspace.GetSelection()->Objects();
-    std::ranges::sort(objects, {}, &CVX_VornObject::order);
+    const ObjectLinks objects = workspace.GetSelection()->ObjectsInOrder();
 
     ObjectPtr copy = objects.size() == 1 ? objects.front()->Clone() : std::make_unique<CVX_VornObjectGroup>();
     if (objects.size() > 1) {
