@@ -37,12 +37,22 @@ ShapePtr MakeMaskOutline(const ObjectLinks& members)
     return area;
 }
 
+ObjectPtr CopyOntoPage(const CVX_VornObject& object)
+{
+    ObjectPtr copy = object.Clone();
+    copy->TransformGeometry(object.GetAncestorMatrix(), StoreMatrix);
+    copy->CommitTopLevel(0);
+    return copy;
+}
+
 // What a group that clips or masks lets through: the outline of its last child
 class Frame {
 public:
     explicit Frame(const CVX_VornObject& group)
     {
-        CVX_VornObject& cover = *GetClip(group);
+        CVX_VornObject& cover = *clipped_.emplace_back(CopyOntoPage(*GetClip(group)));
+        if (group.GetClipMode() == ClipMode::Path)
+            cover.ClosePaths(); // many don't end where they begin, but clip as areas all the same
         const ObjectLinks members = GetSeenPaths(cover, clipped_);
         if (!cover.IsVisible()) // then nothing is
             made_ = std::make_unique<CVX_VornObjectShape>();
@@ -199,6 +209,8 @@ bool HasPrintedOnly(const CVX_VornObject& object)
 // Removes all others, but for what covers them.
 void KeepPrintedOnly(CVX_VornObject& object)
 {
+    if (object.GetClipMode() == ClipMode::Path)
+        GetClip(object)->ClosePaths();
     for (CVX_VornObject* child : ChildrenOf(object)) {
         if (child == GetClip(object))
             continue;
@@ -237,14 +249,6 @@ void AppendParts(CVX_VornObject& group, ObjectLinks& out, std::vector<ObjectPtr>
         std::erase_if(shapes, [](const CVX_VornObject* shape) { return !shape->CanBeCut(); });
     }
     out.insert(out.end(), shapes.begin(), shapes.end());
-}
-
-ObjectPtr CopyOntoPage(const CVX_VornObject& object)
-{
-    ObjectPtr copy = object.Clone();
-    copy->TransformGeometry(object.GetAncestorMatrix(), StoreMatrix);
-    copy->CommitTopLevel(0);
-    return copy;
 }
 
 } // namespace

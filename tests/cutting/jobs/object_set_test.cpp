@@ -137,7 +137,12 @@ TEST_F(Prepared, GroupsThatClipAreCutAsTheyAreSeen)
         group->SetFillType(fill);
         if (with_picture)
             group->AddChild(std::make_unique<CVX_VornObjectImage>());
-        group->AddChild(MakeRectangle(x - 0.5, 0, 1.5, 7));
+        auto frame = std::make_unique<CVX_VornObjectShape>();
+        for (const Point corner : {Point{-0.5, 0}, {1, 0}, {1, 7}, {-0.5, 7}})
+            frame->Path().LineTo((corner + Point{x, 0}) * K);
+        frame->Path().EndSubpath(mode == ClipMode::Path ? Ending::AsItIs : Ending::Close); // what clips is an area
+        frame->SetFillType(mode == ClipMode::Path ? FillType::None : FillType::Color);
+        group->AddChild(std::move(frame));
         group->SetClipMode(mode);
         if (mask_color) {
             group->Children().back()->SetStrokeType(StrokeType::None);
