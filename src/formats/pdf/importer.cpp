@@ -60,6 +60,29 @@ void TidyTopLevel(CVX_VornObject& result)
     }
 }
 
+bool HasPictures(const CVX_VornObject& object)
+{
+    return object.GetType() == CVX_VornObjectType::Image ||
+           std::ranges::any_of(GetMembers(object), [](const ObjectPtr& member) { return HasPictures(*member); });
+}
+
+// Many programs frame each picture, and what lies within a page's margins. The blade would follow such a frame.
+void DropFramesOfPictures(CVX_VornObject& parent)
+{
+    for (const ObjectPtr& child : parent.Children()) {
+        if (!child->IsContainer())
+            continue;
+        DropFramesOfPictures(*child);
+        const CVX_VornObject* clip = child->GetClipMode() == ClipMode::Path ? GetClip(*child) : nullptr;
+        const auto lies_inside = [&](const ObjectPtr& member) {
+            return Grown(clip->GetBounds(), 1).Contains(member->GetBounds());
+        };
+        if (clip && Covers(*clip, clip->GetBounds()) && HasPictures(*child) &&
+            std::ranges::all_of(GetMembers(*child), lies_inside))
+            child->RemoveChild(clip);
+    }
+}
+
 bool ShowsAnything(const CVX_VornObject& object)
 {
     return !object.IsContainer() ||
@@ -105,6 +128,7 @@ ObjectPtr CVX_VornObjectImporterPdf::ImportWithOptions(const CVX_FilePath& file,
         return nullptr;
     result->TransformGeometry(Translation({-result->GetBounds().left, -result->GetBounds().top}), StoreMatrix);
     TidyTopLevel(*result);
+    DropFramesOfPictures(*result);
     if (flags.Has(ImportFlag::AsPicture))
         result = RenderAsPicture(*result);
     else

@@ -296,7 +296,7 @@ void SvgObjectBuilder::OnBeginElement(std::string_view id)
 
 void SvgObjectBuilder::OnEndElement()
 {
-    GetPath().EndSubpath();
+    EndContour();
     CVX_VornObject& shape = *frames_.back().object;
     const StyleLevel& style = frames_.back().style;
     SetStroke(shape, style);

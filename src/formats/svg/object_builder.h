@@ -132,6 +132,7 @@ private:
     // Geometry
     CVX_VornPathList& GetPath() const { return frames_.back().object->Path(); }
     CVX_VornPathList& ContinuePath();
+    void EndContour(Ending ending = Ending::AsItIs);
     double Resolve(vxsvgparser::CVX_SvgLength length, double whole, double letter_size = FirstFontSize) const;
     Point Resolve(vxsvgparser::CVX_SvgLength x, vxsvgparser::CVX_SvgLength y) const;
     double GetScaleOnPage() const;

@@ -80,12 +80,18 @@ CVX_VornPathList& SvgObjectBuilder::ContinuePath()
     return path;
 }
 
-void SvgObjectBuilder::OnMoveTo(Point to)
+void SvgObjectBuilder::EndContour(Ending ending)
 {
     CVX_VornPathList& path = GetPath();
     if (path.Current() && path.Current()->FirstPoint() == path.Current()->LastPoint())
         path.DetachSubpath(); // a move that nothing follows draws nothing
-    path.MoveTo(to, Ending::DetectClosed);
+    path.EndSubpath(ending);
+}
+
+void SvgObjectBuilder::OnMoveTo(Point to)
+{
+    EndContour(Ending::DetectClosed);
+    GetPath().MoveTo(to);
 }
 
 void SvgObjectBuilder::OnLineTo(Point to)

@@ -276,6 +276,20 @@ TEST_F(PdfImport, PicturesFadeAndPaperIsNone)
     EXPECT_EQ(Describe(*import(Square + "612 0 0 792 0 0 cm /I Do")), "{000000 0 720 72 792}{img 0 0 612 792}");
 }
 
+TEST_F(PdfImport, FramesThatHideNothingOfAPictureGo)
+{
+    const std::string page = "0 0 200 200 re f 9 9 90 90 re W n ", picture = " re W n 60 0 0 60 20 20 cm /I Do";
+    const auto import = [&](const std::string& frame) {
+        const ObjectPtr result =
+            Import(page + frame + picture, "/XObject<</I 3 0 R>>",
+                   {PdfStream("/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8", "\x7F")});
+        return Describe(*result->GetChild(1));
+    };
+    EXPECT_EQ(import("20 20 60 60"), "<clipped 1>0{<clipped 2>0{img 20 120 80 180}}");
+    EXPECT_EQ(import("30 20 50 60"),
+              "<clipped 1>0{<clipped 2>1{img 20 120 80 180}{<ClipPath>0{FFFFFF 30 120 80 180}}}");
+}
+
 TEST_F(PdfImport, ColorSpaces)
 {
     const auto inks = [](const CmykColor& color) {

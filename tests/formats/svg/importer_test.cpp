@@ -630,6 +630,7 @@ TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
         return drawing->GetChild(0)->GetClipMode() == ClipMode::Path;
     };
     EXPECT_FALSE(clipped("M0 0H12V12H0z", ""));
+    EXPECT_FALSE(clipped("M0 0H12V12H0zM0 0", "")) << "as many programs write it";
     EXPECT_TRUE(clipped("M0 0H12V12H0z", "filter='url(#f)' "));
     EXPECT_TRUE(clipped("M0 0L12 12V0L0 12z", ""));
 
