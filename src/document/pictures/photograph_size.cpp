@@ -11,10 +11,11 @@ void FitPhotograph(CVX_VornObject& object, int dpi, const CVX_VornProject& proje
         ShrinkOntoMat(object, project);
 }
 
-void ShrinkOntoMat(CVX_VornObject& object, const CVX_VornProject& project)
+void ShrinkOntoMat(CVX_VornObject& object, const CVX_VornProject& project, Point page)
 {
     double width = 0, height = 0;
     project.GetDisplayedMatSize(width, height);
-    const double scale = std::min({width / object.GetWidth(), height / object.GetHeight(), 1.0});
+    const double scale =
+        std::min({width / std::max(object.GetWidth(), page.x), height / std::max(object.GetHeight(), page.y), 1.0});
     object.TransformGeometry(Scaling(scale, scale), StoreMatrix);
 }

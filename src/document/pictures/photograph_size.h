@@ -1,5 +1,7 @@
 #pragma once
 
+#include "geometry/point.h"
+
 class CVX_VornObject;
 class CVX_VornProject;
 
@@ -7,4 +9,5 @@ class CVX_VornProject;
 // made of one onto the project's mat. `dpi` is the picture's own.
 void FitPhotograph(CVX_VornObject& object, int dpi, const CVX_VornProject& project);
 
-void ShrinkOntoMat(CVX_VornObject& object, const CVX_VornProject& project);
+// The page that it lies on fits the mat, too.
+void ShrinkOntoMat(CVX_VornObject& object, const CVX_VornProject& project, Point page = {});

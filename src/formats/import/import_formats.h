@@ -14,7 +14,7 @@ struct ImportedDrawing {
     ImportFailure failure = ImportFailure::Unreadable; // when there is no object and nothing was left out
     Flags<LeftOut> left_out = {};
     std::set<std::wstring> missing_fonts = {};
-    bool has_size = true; // of its own
+    std::optional<Point> page = std::nullopt; // in inches, when nothing says how large it should be
 };
 
 struct ImportFormat {

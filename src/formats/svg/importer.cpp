@@ -88,7 +88,7 @@ ObjectPtr CVX_VornObjectImporterSvg::Finish(SvgObjectBuilder& builder, ImportFla
 {
     ObjectPtr root = builder.TakeRoot();
     left_out = builder.left_out;
-    has_size = builder.has_size;
+    page = builder.page;
     if (!root)
         return nullptr;
     missing_fonts = builder.missing_fonts;
@@ -112,7 +112,7 @@ ImportedDrawing ImportSvg(const CVX_FilePath& file, int32_t)
     ImportedDrawing drawing = {importer.Import(file)};
     drawing.left_out = importer.left_out;
     drawing.missing_fonts = importer.missing_fonts;
-    drawing.has_size = importer.has_size;
+    drawing.page = importer.page;
     if (const CVX_VornObject* marks = importer.GetRegMarksShape())
         drawing.frame = marks->GetBounds();
     return drawing;

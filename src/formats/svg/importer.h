@@ -20,7 +20,7 @@ public:
     // The shape whose id holds ".REGMARKS": placed like the result, but no part of it. Null when there is none.
     const CVX_VornObject* GetRegMarksShape() const { return reg_marks_.get(); }
 
-    bool has_size = true; // else its numbers say nothing of how large it should be
+    std::optional<Point> page; // in inches, when nothing says how large it should be
 
 private:
     ObjectPtr Finish(SvgObjectBuilder& builder, ImportFlags flags);

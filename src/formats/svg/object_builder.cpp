@@ -549,7 +549,6 @@ void SvgObjectBuilder::OnApplyViewport(const ViewportData& viewport)
     const bool is_root = std::ranges::none_of(
         frames_, [&](const Frame& other) { return &other != &frame && other.object->GetClipMode() == ClipMode::None; });
     if (is_root) {
-        has_size = width.unit != Unit::Percent || height.unit != Unit::Percent;
         // A drawing with a size on paper keeps it, if it says what fills that. One side is enough, and tells the unit
         // of the other.
         if (width.unit == Unit::Mm && height.unit == Unit::Px)
@@ -565,6 +564,8 @@ void SvgObjectBuilder::OnApplyViewport(const ViewportData& viewport)
         }
     }
     const Point size = Resolve(width, height), corner = Resolve(viewport.box.x, viewport.box.y);
+    if (is_root && width.unit == Unit::Percent && height.unit == Unit::Percent)
+        page = size / units_per_inch_;
     CVX_Matrix3x3 matrix;
     if (!(size.x > 0 && size.y > 0))
         return;

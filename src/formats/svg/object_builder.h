@@ -30,7 +30,7 @@ public:
 
     Flags<LeftOut> left_out;
     std::set<std::wstring> missing_fonts;
-    bool has_size = true; // the drawing says how large it is
+    std::optional<Point> page; // in inches, when nothing says how large it should be
 
     enum class Role : uint8_t { Drawn, Clip, AlphaMask };
 

@@ -42,9 +42,9 @@ static ImportedDrawing ReadDrawing(const ImportFormat& format, const CVX_FilePat
                                    const CVX_VornProject& project)
 {
     ImportedDrawing drawing = format.read(file, option);
-    if (drawing.object && !drawing.has_size && !drawing.frame) {
+    if (drawing.object && drawing.page && !drawing.frame) {
         const double width = drawing.object->GetWidth();
-        ShrinkOntoMat(*drawing.object, project);
+        ShrinkOntoMat(*drawing.object, project, *drawing.page); // layers of one set keep their proportions
         drawing.left_out.Set(LeftOut::Scale, drawing.object->GetWidth() < width);
     }
     return drawing;

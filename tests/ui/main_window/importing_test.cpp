@@ -104,12 +104,13 @@ TEST_F(Importing, MarksOfADrawingGoWithIt)
     }
 }
 
-TEST_F(Importing, ADrawingWithoutASizeIsNoLargerThanTheMat)
+TEST_F(Importing, DrawingsWithoutASizeAreNoLargerThanTheMatAndKeepTheProportionsOfTheirSet)
 {
     ExpectBox(L"Import", IDOK);
-    for (int i = 0; i < 2; ++i) { // the second says nothing
-        Import(Write(L"huge.svg", "<svg viewBox='0 0 9999 999'><rect width='9999' height='999'/></svg>"));
-        EXPECT_NEAR(Layers()[i]->GetWidth(), 12, 0.01);
+    for (const int part : {1, 4}) { // the second says nothing
+        Import(Write(L"part.svg", "<svg viewBox='0 0 8000 800'><rect width='" + std::to_string(8000 / part) +
+                                      "' height='9'/></svg>"));
+        EXPECT_NEAR(Layers().back()->GetWidth(), 12.0 / part, 0.01);
     }
 }
 
