@@ -121,9 +121,15 @@ void CVX_VornSweepSet::Build(const ObjectLinks& objects, double tolerance)
             children.push_back(child.get());
         Build(children, tolerance);
         const double scale = GetLargestScale(object->GetWorldMatrix());
-        if (object->IsContainer() || !(scale > 0) || !Build(object->Path(), tolerance / scale))
+        if (object->IsContainer() || !(scale > 0))
             continue;
+        // In the size in which it is seen: the curves of a small drawing that was enlarged would become a few lines.
+        object->Path().TransformBake(Scaling(scale, scale));
+        const bool any = Build(object->Path(), tolerance);
+        object->Path().TransformBake(Scaling(1 / scale, 1 / scale));
         object->RefreshGeometry(0);
+        if (!any)
+            continue;
         object->Path().UpdateBoundsAndNotify();
         object->SetEditStateRecursive(EditState::Resized); // a lattice would only be moved
         object->RebuildShadow();                           // and what is made from it

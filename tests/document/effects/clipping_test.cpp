@@ -273,6 +273,18 @@ TEST(Refitting, FewCurvesStandForManyLines)
     EXPECT_NEAR(bounds.bottom, 10, 0.02);
 }
 
+TEST(Refitting, SmallHolesOfAnEnlargedDrawingStayRound)
+{
+    CVX_VornObjectGroup group;
+    auto& hole = Add<CVX_VornObjectShape>(group);
+    hole.Path().AddCircle({0, 0, 0.36, 0.36});
+    hole.UpdateBoundsFromPath();
+    group.Scale(16, 16, StoreMatrix);
+    const double before = AreaOf(hole.GetEffectivePath());
+    CVX_VornSweepSet::Build(ObjectLinks{&group}, 0.04);
+    EXPECT_NEAR(AreaOf(hole.GetEffectivePath()) / before, 1, 0.03);
+}
+
 TEST(Refitting, MakesAnewWhatObjectsGenerate)
 {
     CVX_VornObjectShape zigzag; // along the edge of a square, lower than the tolerance
