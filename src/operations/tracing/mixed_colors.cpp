@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <bitset>
 #include <numeric>
 #include <vector>
 
@@ -54,6 +55,7 @@ public:
             for (int x = 0; x < picture_.width; ++x)
                 At(indexes_, x, y) = FindIndex(picture_.Row(y) + 3 * x);
         });
+        JoinTwins();
         ForEachRow([&](int y) { FindSolid(y); });
         if (IsPhotograph())
             return;
@@ -61,9 +63,8 @@ public:
         ForEachRow([&](int y) {
             for (int x = 0; x < picture_.width; ++x) {
                 const uint8_t own = At(indexes_, x, y);
-                if (At(solid_, x, y) && is_kept_[own])
-                    continue;
-                const PaletteColor& color = picture_.palette[is_kept_[own] && IsNearSolid(x, y) ? own : Choose(x, y)];
+                const bool stays = is_kept_[own] && (At(solid_, x, y) || IsNearSolid(x, y));
+                const PaletteColor& color = picture_.palette[stays ? own : Choose(x, y)];
                 uint8_t* pixel = picture_.Row(y) + 3 * x;
                 pixel[0] = color.red, pixel[1] = color.green, pixel[2] = color.blue;
             }
@@ -83,6 +84,32 @@ private:
     {
         const auto found = std::ranges::find(picture_.palette, PaletteColor{pixel[0], pixel[1], pixel[2]});
         return static_cast<uint8_t>(found == picture_.palette.end() ? 0 : found - picture_.palette.begin());
+    }
+
+    // Noise around a border of the quantizer's cells gives a color twice. The commoner one stays. The shades of a soft
+    // ground have other neighbors each.
+    void JoinTwins()
+    {
+        constexpr double least_difference = 10;
+        std::array<size_t, most_colors> pixels = {};
+        for (const uint8_t index : indexes_)
+            ++pixels[index];
+        std::array<std::bitset<most_colors>, most_colors> near = {};
+        for (size_t i = 0; i < colors_.size(); ++i) {
+            for (size_t other = 0; other < colors_.size(); ++other) {
+                const Color difference = Minus(colors_[i], colors_[other]);
+                near[i][other] = Dot(difference, difference) < least_difference * least_difference;
+            }
+        }
+        for (uint8_t i = 0; i < colors_.size(); ++i) {
+            twins_[i] = i;
+            for (uint8_t other = 0; other < colors_.size(); ++other) {
+                if (near[other] == near[i] && pixels[other] > pixels[twins_[i]])
+                    twins_[i] = other;
+            }
+        }
+        for (uint8_t& index : indexes_)
+            index = twins_[index];
     }
 
     // Those that lie among their own color
@@ -124,7 +151,7 @@ private:
                 for (int b = 0; b < a && !is_kept_[mixed]; ++b) // none: a color of thin lines
                     is_mixture_[mixed] |= has_areas[a] && has_areas[b] && IsMixture(colors_[mixed], a, b);
         for (int mixed = 0; mixed < count; ++mixed)
-            is_kept_[mixed] = has_areas[mixed] || !is_mixture_[mixed];
+            is_kept_[mixed] = twins_[mixed] == mixed && (has_areas[mixed] || !is_mixture_[mixed]);
     }
 
     bool IsMixture(const Color& color, int a, int b) const
@@ -170,6 +197,7 @@ private:
     const CVX_Image& original_;
     CVX_Image& picture_;
     std::vector<Color> colors_;
+    std::array<uint8_t, most_colors> twins_ = {};
     std::vector<uint8_t> indexes_, solid_;
     std::array<std::atomic<int>, most_colors> all_ = {}, solid_count_ = {};
     std::array<bool, most_colors> is_kept_ = {}, is_mixture_ = {};

@@ -1,4 +1,5 @@
 #include "formats/svg/importer.h"
+#include "imaging/codecs/image_jpg.h"
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
 #include "operations/tracing/picture_trace.h"
@@ -187,6 +188,26 @@ TEST(Tracing, AScanInTwoColorsBecomesTwoLayers)
     ASSERT_EQ(traced.outlines->Children().size(), 2u);
     EXPECT_EQ(traced.outlines->GetChild(0)->CountSubpaths(false) + traced.outlines->GetChild(1)->CountSubpaths(false),
               14);
+}
+
+TEST(Tracing, NoiseOfAJpgGivesNoColorTwice)
+{
+    const std::array<uint8_t, 3> paper = {255, 255, 255}, orange = {233, 84, 32}, lighter = {241, 97, 38};
+    CVX_Image logo = Picture(300, 300, 24);
+    for (int y = 0; y < 300; ++y) {
+        for (int x = 0; x < 300; ++x) {
+            const double away = std::hypot(x - 150, y - 150);
+            std::ranges::copy(away > 140 ? paper : away > 70 ? orange : lighter, logo.Row(y) + 3 * x);
+        }
+    }
+    CVX_ImageJpg read;
+    ASSERT_TRUE(LoadJpegFromMemory(read, *EncodeJpeg(logo, {.quality = 60})));
+    CVX_Image picture;
+    picture.Allocate(300, 300, 32);
+    CopyPixels(read.pixels.data(), 24, picture.pixels.data(), 32, 300 * 300);
+    CVX_TraceParams params;
+    params.mode = TraceMode::ColorLayers;
+    EXPECT_EQ(TracePicture(picture, params, {}).palette.size(), 3u) << "two that are alike stay two";
 }
 
 TEST(Tracing, SvgText)
