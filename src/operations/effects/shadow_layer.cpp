@@ -1,7 +1,9 @@
 #include "operations/effects/shadow_layer.h"
 
+#include "document/pictures/image_object.h"
 #include "geometry/units.h"
 #include "operations/blur_trace.h"
+#include "operations/results.h"
 #include "operations/seen_paths.h"
 #include "operations/tracing/picture_outlines.h"
 
@@ -9,6 +11,25 @@
 #include <cmath>
 
 namespace {
+
+// As the outline of a traced picture is, which has neither line nor cut any more once it has got a border.
+bool IsCutAndNotPrinted(const CVX_VornObject& path)
+{
+    const auto type = ValueOf(path, &CVX_VornObject::GetCutDrawType);
+    const bool has_border = type == CutDrawType::PrintCutPrint && !path.HasFill() && !path.HasStroke();
+    return type == CutDrawType::PrintCutCut || has_border;
+}
+
+// All that such lines on a picture enclose: white parts within the figure are no holes. None without lines.
+ObjectPtr MakeFigureOutline(const CVX_VornObject& picture, const ObjectLinks& paths)
+{
+    auto figure = std::make_unique<CVX_VornObjectShape>();
+    for (const CVX_VornObject* path : paths) {
+        if (path != &picture && IsCutAndNotPrinted(*path) && picture.GetBounds().Contains(path->GetBounds().Center()))
+            figure->Path().AppendCopy(&path->GetEffectivePath(), SkipInner | BakePositions);
+    }
+    return HasContours(*figure) ? std::move(figure) : nullptr;
+}
 
 bool IsEmpty(const ShapePtr& shape)
 {
@@ -33,24 +54,35 @@ void PaintLayer(CVX_VornObject& layer, const ShadowLayerSettings& settings, int 
 
 void ShadowLayerMaker::CollectSeen()
 {
-    seen_.emplace();
+    ObjectLinks paths;
     for (CVX_VornObject* object : objects_) {
         CVX_VornObjectUtilsBase source;
         source.AddObject(object, SkipHidden | SkipLocked);
-        ObjectLinks paths = source.CollectPaths(SkipHidden | SkipLocked);
-        RemoveHidden(*object, paths);
-        for (CVX_VornObject* path : ClipPaths(*object, paths, made_)) {
-            if (path->GetType() != CVX_VornObjectType::Image)
-                seen_->push_back(path);
-            else if (ObjectPtr outline = MakePictureOutline(*path))
-                seen_->push_back(made_.emplace_back(std::move(outline)).get());
+        ObjectLinks members = source.CollectPaths(SkipHidden | SkipLocked);
+        RemoveHidden(*object, members);
+        members = ClipPaths(*object, members, made_);
+        paths.insert(paths.end(), members.begin(), members.end());
+    }
+    seen_.emplace();
+    for (CVX_VornObject* path : paths) {
+        const auto* picture = dynamic_cast<const CVX_VornObjectImage*>(path);
+        if (!picture) {
+            seen_->push_back(path);
+            continue;
         }
+        ObjectPtr figure = MakeFigureOutline(*picture, paths);
+        if (ObjectPtr opaque_part = figure ? TraceOpaquePart(*picture) : nullptr)
+            figure = std::move(opaque_part);
+        else if (ObjectPtr outline = MakePictureOutline(*picture))
+            (figure ? grounds_ : *seen_).push_back(made_.emplace_back(std::move(outline)).get());
+        if (figure)
+            seen_->push_back(made_.emplace_back(std::move(figure)).get());
     }
 }
 
 void ShadowLayerMaker::ChooseSources(const ShadowLayerSettings& settings)
 {
-    const std::pair wanted(settings.blackout, settings.fabric);
+    const std::tuple wanted(settings.blackout, settings.fabric, settings.print_and_cut);
     if (std::exchange(sources_for_, wanted) == wanted)
         return;
     offset_.Reset();
@@ -58,6 +90,8 @@ void ShadowLayerMaker::ChooseSources(const ShadowLayerSettings& settings)
         if (!seen_)
             CollectSeen();
         offset_.AddObjects(*seen_);
+        if (!settings.print_and_cut)
+            offset_.AddObjects(grounds_);
         return;
     }
     if (!fabric_trace_) {

@@ -11,6 +11,7 @@ struct ShadowLayerSettings {
     bool outline_only = false;
     bool blackout = false; // without holes
     bool fabric = false;   // around a blurred picture of the objects
+    bool print_and_cut = false; // a line to cut: around the figure of a traced picture, not around its ground
     int layer_count = 1;
     double variance = 1; // each layer is so many times as wide as the one before
     CVX_VornColor color = CVX_VornColor::FromColorRef(0x888888), end_color{}; // the layers shade towards the second
@@ -23,6 +24,7 @@ public:
 
     // A shape, or a group of layers, that lies nowhere; none when nothing is left. Previews consist of short lines.
     ObjectPtr BuildShadow(const ShadowLayerSettings& settings, bool fit_curves);
+    bool HasGrounds() const { return !grounds_.empty(); } // of traced pictures, which cover what lies behind
 
 private:
     void CollectSeen();
@@ -30,8 +32,9 @@ private:
 
     const ObjectLinks objects_;
     std::optional<ObjectLinks> seen_; // their paths, and those in `made_` that stand for clipped ones and pictures
+    ObjectLinks grounds_;             // the whole of opaque pictures that are traced
     std::vector<ObjectPtr> made_;
     ObjectPtr fabric_trace_;
     CVX_VornObjectUtilsOffset offset_;
-    std::optional<std::pair<bool, bool>> sources_for_; // blackout and fabric
+    std::optional<std::tuple<bool, bool, bool>> sources_for_; // blackout, fabric, and print and cut
 };

@@ -2,6 +2,7 @@
 #include "document/pictures/image_object.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
+#include "imaging/image.h"
 #include "operations/generators/codes.h"
 #include "testing/disk.h"
 #include "ui/design_dialogs/design_dialog.h"
@@ -328,6 +329,38 @@ TEST_F(EffectDialogs, UndoOfAPrintAndCutOutlineMakesTheDesignCutAgain)
     EXPECT_EQ(type_of(0), CutDrawType::Cut);
     Command(command::Redo);
     EXPECT_EQ(type_of(2), CutDrawType::PrintCutPrint);
+}
+
+TEST_F(EffectDialogs, ABorderFollowsTheCutLineOfATracedPictureWhichWouldCoverIt)
+{
+    CVX_Image pixels; // opaque, of two inches
+    pixels.Allocate(192, 192, 24);
+    auto image = std::make_unique<CVX_VornObjectImage>();
+    ASSERT_TRUE(image->SetPicture(pixels, WriteSideFiles | TakePictureSize));
+    CVX_VornObject& picture = *image;
+    Page().Root().InsertChild(std::move(image), 0);
+    CVX_VornObject& line = AddRectangle(0.5, 0.5, 1, 1);
+    line.Path().AddRectangle({72, 72, 120, 120}); // white within the figure
+    line.SetFillType(FillType::None);
+    line.SetCutDrawType(CutDrawType::PrintCutCut);
+    const auto add_border = [&](bool print_and_cut) {
+        Select({&picture, &line});
+        Accept(command::ShadowLayer, [&] {
+            Enter(1406, L"0.1");
+            if (print_and_cut)
+                Push(1170);
+        });
+    };
+    for (int i = 0; i < 2; i++) { // again after it was deleted
+        add_border(true);
+        EXPECT_EQ(Layers().back()->CountSubpaths(true), 1);
+        ExpectInches(*Layers().back(), {0.4, 0.4, 1.6, 1.6});
+        Select({Layers().back().get()});
+        Command(command::Delete);
+    }
+    add_border(false);
+    EXPECT_EQ(Layers()[1].get(), &picture) << "what is printed lies behind it, and shows around it";
+    ExpectInches(*Layers()[0], {-0.1, -0.1, 2.1, 2.1});
 }
 
 TEST_F(EffectDialogs, NothingCastsNoShadow)

@@ -152,7 +152,7 @@ private:
         Check(OutlineOnly, settings_.outline_only);
         Check(Blackout, settings_.blackout);
         Check(Fabric, settings_.fabric);
-        Check(PrintAndCut, print_and_cut_);
+        Check(PrintAndCut, settings_.print_and_cut);
         enable_layers();
     }
 
@@ -163,7 +163,7 @@ private:
         settings_.miter = miter_;
         settings_.inset = inset_;
         ObjectPtr shadow = maker_.BuildShadow(settings_, fit_curves);
-        if (shadow && print_and_cut_) {
+        if (shadow && settings_.print_and_cut) {
             shadow->SetCutDrawType(CutDrawType::PrintCutCut);
             shadow->SetFillType(FillType::None);
             shadow->SetStrokeType(StrokeType::Color);
@@ -177,7 +177,7 @@ private:
         ObjectPtr shadow;
         const bool finished = Compute([&] { shadow = BuildShadow(false); });
         canvas_preview_.Show(finished ? std::move(shadow) : nullptr,
-                             print_and_cut_ || inset_ ? TemporaryList::Top : TemporaryList::Lower);
+                             settings_.print_and_cut || inset_ ? TemporaryList::Top : TemporaryList::Lower);
     }
 
     bool Apply() override
@@ -188,10 +188,11 @@ private:
         shadow->name = L"Shadow Layer";
         CVX_VornObject* added = shadow.get();
         EditScope& edit = Edit(text::ShadowLayer, Record::Items);
-        if (!(inset_ ? Page().AddObject(std::move(shadow), true, edit.Undo())
-                     : InsertBehindSelection(edit, std::move(shadow))))
+        const bool in_front = inset_ || (settings_.print_and_cut && maker_.HasGrounds());
+        if (!(in_front ? Page().AddObject(std::move(shadow), true, edit.Undo())
+                       : InsertBehindSelection(edit, std::move(shadow))))
             return false;
-        if (print_and_cut_) {
+        if (settings_.print_and_cut) {
             Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::CutDrawType);
             HideCutLines(*edit.Undo());
             Selection().SetCutDrawType(CutDrawType::PrintCutPrint);
@@ -219,7 +220,6 @@ private:
 
     ShadowLayerMaker maker_;
     ShadowLayerSettings settings_;
-    bool print_and_cut_ = false;
 };
 
 } // namespace
