@@ -150,6 +150,28 @@ TEST_F(DesktopExchange, AMessageThatComesOverAFileDialogTakesItsKeysAndGivesThem
     EXPECT_EQ(answer, IDOK);
 }
 
+TEST_F(DesktopExchange, DialogsThatEndByThemselvesLeaveTheKeysToAnotherProgram)
+{
+    GtkWidget* letter = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_window_set_screen(GTK_WINDOW(letter), gdk_display_get_default_screen(OtherProgram()));
+    gtk_window_set_title(GTK_WINDOW(letter), "Letter");
+    gtk_widget_show(letter);
+    Do("search --sync --onlyvisible --name '^Exchange$' windowactivate --sync");
+    // The user turns to the letter while the first one is there; the second one comes meanwhile.
+    for (const std::string turn : {"search --sync --onlyvisible --name '^Letter$' windowactivate --sync ", ""}) {
+        Thread hands;
+        ASSERT_TRUE(hands.Start([&] {
+            const std::string await = "xdotool search --sync --onlyvisible --name '^Cutting$' ";
+            EXPECT_EQ(std::system((await + turn + "sleep 0.3").c_str()), 0);
+            RunOnUserInterface([] { EndDialog(GetTopLevelWindows().back(), IDOK); });
+        }));
+        MessageBoxW(window, L"Please wait", L"Cutting", MB_OK);
+        hands.Wait();
+        Do("sleep 0.3 getactivewindow getwindowname | grep -q Letter");
+    }
+    gtk_widget_destroy(letter);
+}
+
 TEST_F(DesktopExchange, FilesAreDroppedFromOtherPrograms)
 {
     SetWindowLongPtrW(window, GWL_EXSTYLE, WS_EX_ACCEPTFILES);

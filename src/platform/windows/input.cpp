@@ -495,6 +495,7 @@ void Handle(const InputEvent& event)
         break;
     case InputEvent::Kind::Placed: HandlePlaced(event); break;
     case InputEvent::Kind::Activated:
+        Core().has_keys = true;
         if (IsWindowEnabled(event.window))
             Activate(event.window, WA_ACTIVE);
         else if (const HWND popup = FindEnabledPopup(event.window))
@@ -505,6 +506,7 @@ void Handle(const InputEvent& event)
         const bool stays = std::any_of(input.events.begin(), input.events.end(), [](const InputEvent& later) {
             return later.kind == InputEvent::Kind::Activated;
         });
+        Core().has_keys = stays;
         if (Core().active == event.window && !stays)
             Activate(nullptr, WA_INACTIVE);
         break;
@@ -759,7 +761,8 @@ void ActivateNext(HWND owner)
         Activate(nullptr, WA_INACTIVE);
         return;
     }
-    core.backend->Raise(next, true);
+    if (core.has_keys)
+        core.backend->Raise(next, true);
     Activate(next, WA_ACTIVE);
 }
 
@@ -783,7 +786,8 @@ HWND SetFocus(HWND handle)
             if (!(top.style & WS_VISIBLE))
                 return previous; // it gets the focus when it appears
             if (core.active != top.handle) {
-                core.backend->Raise(top.handle, true);
+                if (core.has_keys)
+                    core.backend->Raise(top.handle, true);
                 Activate(top.handle, WA_ACTIVE);
             }
         }

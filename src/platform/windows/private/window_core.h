@@ -100,6 +100,7 @@ struct WindowCore {
     uintptr_t last_handle = 0x100;
 
     HWND active = nullptr, focus = nullptr, capture = nullptr;
+    bool has_keys = true;  // or else another program, which is left at work
     uint32_t act_time = 0; // GetTickCount when the user did what led to the message that is handled; 0: nobody did
 
     std::vector<WindowTimer> timers;
