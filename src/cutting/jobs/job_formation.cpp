@@ -169,6 +169,10 @@ CutJobs JobFormation::Form()
                           [](const CVX_VornObject* object) { return std::pair(object->order, object); });
         job->objects.erase(std::unique(job->objects.begin(), job->objects.end()), job->objects.end());
     }
+    if (holder_count_ > 1) // a card is drawn with all its pens before it is cut out
+        std::ranges::stable_partition(jobs, [](const auto& job) {
+            return job->tool_kind == HolderKind::Pen && !job->flags.Has(JobFlag::BothHolders);
+        });
     if (SeparatesColors())
         std::ranges::stable_sort(jobs, {}, [](const auto& job) { return job->color_group; });
     return jobs;
@@ -369,13 +373,20 @@ Tool JobFormation::GetPenTool(int32_t holder, CVX_VornCutMaterialPreset* preset)
     return tool;
 }
 
-// A machine with two holders does a job of each in one go.
+// A machine with two holders does a job of each in one go; of several pens only the last one works beside a blade.
 void JobFormation::MergeToolHolderJobs()
 {
-    const size_t count = std::min(holders_[0].size(), holders_[1].size());
-    const std::span seconds(holders_[1].data(), count);
+    const auto from_last_pen = [this](CutJobs& jobs) {
+        size_t first = 0;
+        while (!SeparatesColors() && first + 1 < jobs.size() && jobs[first + 1]->pen)
+            ++first;
+        return std::span(jobs).subspan(first);
+    };
+    const std::span firsts = from_last_pen(holders_[0]), others = from_last_pen(holders_[1]);
+    const size_t count = std::min(firsts.size(), others.size());
+    const std::span seconds = others.first(count);
     for (size_t index = 0; index < count; ++index) {
-        Job& first = *holders_[0][index];
+        Job& first = *firsts[index];
         const auto has_its_color = [&](const auto& job) { return job && color_of_[job.get()] == color_of_[&first]; };
         const auto place = SeparatesColors() ? std::ranges::find_if(seconds, has_its_color) : seconds.begin() + index;
         if (place == seconds.end() || (first.pen && (*place)->pen)) // one window asks for one pen

@@ -46,6 +46,15 @@ struct Jobs : CutPage {
 
     void Build() { list.Build(page, *cutter, {}); }
 
+    static void HavePens(std::initializer_list<uint32_t> colors)
+    {
+        for (const uint32_t color : colors) {
+            auto pen = std::make_unique<CVX_VornPen>();
+            pen->color = CVX_VornColor::FromColorRef(color);
+            GetDefaultPenLibrary().other.AddPen(std::move(pen));
+        }
+    }
+
     static void Give(CVX_VornObject& object, const wchar_t* name, PresetType type = PresetType::Cut)
     {
         const CVX_VornCutMaterialPreset preset(name, 1, 1, type);
@@ -189,11 +198,7 @@ TEST_F(Jobs, MaterialsBringTheirValues)
 
 TEST_F(Jobs, ABladeDoesNotDrawAndEachPenHasAJob)
 {
-    for (const uint32_t color : {blue, red}) {
-        auto pen = std::make_unique<CVX_VornPen>();
-        pen->color = CVX_VornColor::FromColorRef(color);
-        GetDefaultPenLibrary().other.AddPen(std::move(pen));
-    }
+    HavePens({blue, red});
     Square(L"a");
     Square(L"b", 0x1010C0, draw);
     Square(L"c", 0xC01010, draw, 1);
@@ -286,6 +291,21 @@ TEST_F(Jobs, TwoHoldersWorkInOneJobEachWithItsValues)
         job->GetBounds(own);
         EXPECT_EQ(job->GetBoundsOnMaterial(), own) << "each color has a sheet of its own";
     }
+}
+
+TEST_F(Jobs, ASheetIsCutOutWhenAllPensOfTheOtherHolderHaveDrawn)
+{
+    HavePens({red, green});
+    Use(L"silhouette_cameo3");
+    Square(L"a");
+    Square(L"b", red, draw, 1);
+    Square(L"c", green, draw, 1);
+    Square(L"d", red, cut, 1);
+    Build();
+    EXPECT_EQ(Form(), "b ac ");
+    EXPECT_EQ(Form(by_color), "a b c ");
+    list.choices.all_lines[1] = true;
+    EXPECT_EQ(Form(), "b d ac ");
 }
 
 TEST_F(Jobs, ColorKeysLeaveEachHolderItsTool)
