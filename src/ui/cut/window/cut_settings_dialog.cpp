@@ -57,10 +57,14 @@ private:
         return !cut_.jobs.choices.selection_only || object.IsSelected();
     }
 
+    int32_t HolderOf(const CVX_VornObject& object) const
+    {
+        return ToolOf(object) < cut_.GetSettings().GetToolCount() ? ToolOf(object) : 0;
+    }
+
     bool IsTaken(const CVX_VornObject& object) const // by the tool that it is for
     {
-        const int32_t tool = ToolOf(object) < cut_.GetSettings().GetToolCount() ? ToolOf(object) : 0;
-        return cut_.jobs.choices.by_material || cut_.jobs.IsTakenBy(tool, object);
+        return cut_.jobs.choices.by_material || cut_.jobs.IsTakenBy(HolderOf(object), object);
     }
 
     // Above the preview: a question before each cut would be too much.
@@ -88,17 +92,29 @@ private:
 
         const CutChoices& choices = cut_.jobs.choices;
         const auto is_cut = [&](const CVX_VornObject* object) { return IsChosen(*object) && IsTaken(*object); };
-        int colors = 0, materials[2] = {}; // two holders work together
-        for (const auto& group : cut_.jobs.color_groups.GetGroups())
-            colors += group->enabled && std::ranges::any_of(group->objects, is_cut);
+        const auto count_colors = [&](const auto& has_object) {
+            return std::ranges::count_if(cut_.jobs.color_groups.GetGroups(), [&](const auto& group) {
+                return group->enabled && std::ranges::any_of(group->objects, has_object);
+            });
+        };
+        const auto draws_colors = [&](int32_t holder) { // in one go: only lines to draw have pens of their own
+            const CVX_VornCutterSettingsToolData* tool = cut_.GetSettings().GetActiveTool(holder);
+            const auto is_drawn = [&](const CVX_VornObject* object) {
+                return HolderOf(*object) == holder && IsForBlade(*object) && is_cut(object);
+            };
+            return tool && tool->GetHolderKind() == HolderKind::Pen && count_colors(is_drawn) > 1;
+        };
+        int materials[2] = {}; // two holders work together
         for (const auto& group : cut_.jobs.material_groups.GetGroups())
             materials[group->tool == 1] +=
                 std::ranges::any_of(group->children, is_cut, [](const auto& leaf) { return leaf->object; });
-        if (choices.each_color && colors > 1)
+        if (choices.each_color && count_colors(is_cut) > 1)
             add(text::EachColorIsCutByItself);
         else if (choices.by_material && std::ranges::max(materials) > 1 &&
                  (choices.each_material || !cut_.GetSettings().HasOption(ModelOption::MergeCutObjects)))
             add(text::EachMaterialIsCutByItself);
+        else if (choices.each_pen && !choices.by_material && (draws_colors(0) || draws_colors(1)))
+            add(text::OnePenDrawsAllColors);
         notes_.SetText(notes);
         notes_.Show(!notes.empty());
         notes_.SetHeight(lines * line_height);

@@ -421,7 +421,11 @@ TEST_F(Panes, SayWhichLinesTheToolLeavesOut)
         EXPECT_FALSE(says(L"gray lines"));
         Pick(LineTypes, 1);
         EXPECT_TRUE(says(L"gray lines are for a blade"));
+        Pick(LineUsage, L"Draw draw+cut lines");
+        EXPECT_FALSE(says(L"One pen")) << "the other color has one of its own";
+        AddRectangle(5, 1, 1, 1).SetFillColor(CVX_VornColor(0, 1, 0));
     });
+    Visit([&] { EXPECT_NE(ReadAll(GetActiveWindow()).find(L"One pen draws all colors"), std::wstring::npos); });
 
     UseCutter(Brand::SilhouetteCameo3); // the second holder has a pen
     AddRectangle(5, 5, 1, 1).SetFillColor(CVX_VornColor(1, 0, 0));
