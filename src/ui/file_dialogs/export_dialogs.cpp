@@ -290,7 +290,7 @@ private:
 
 void ExportPltWithOptions(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice)
 {
-    CVX_VornExportOptions options;
+    CVX_VornExportOptions options{.plotterOrigin = PlotterOrigin::BottomLeft}; // most plotters count upwards
     if (CVX_VornExportPltOptionsDialog(workspace, options).Run() == IDOK)
         WritePage(workspace, choice, options, workspace);
 }

@@ -147,6 +147,7 @@ TEST_F(DesignDialogTest, ExportWritesTheChosenTypeOrSaysThatItFailed)
 
     NextFile(folder.Path(L"four.plt"));
     InDialog(command::Export, [&] {
+        EXPECT_EQ(GetWindowTextW(Item(3020)), L"Bottom left");
         SetFocus(Item(3024));
         SetWindowTextW(Item(3024), L"7");
         Press(VK_RETURN);
