@@ -10,6 +10,7 @@
 #include "devices/connections/usb_transports.h"
 #include "devices/network/network_server.h"
 #include "devices/network/network_transports.h"
+#include "platform/ports/serial.h"
 
 #include <algorithm>
 
@@ -75,6 +76,14 @@ OwnedTransport OpenSavedPort(const CVX_VornCutter& cutter, const BrandSearch& se
     if (!port.HasTarget() || (settings.connection == ConnectionKind::BridgeServer && port.path.empty()))
         return nullptr;
     return MakeTransportTo(port, GetSavedTransportKind(settings.connection, search), cutter);
+}
+
+// A converter that the user chose may be none of those that are looked for.
+bool IsOnUsb(const CVX_DevicePort& port)
+{
+    return std::ranges::any_of(GetSerialPorts().List(), [&](const SerialPortInfo& serial) {
+        return serial.number == port.number && ToAsciiLower(serial.instance_id).starts_with(L"usb");
+    });
 }
 
 bool IsMeantFor(const Probe& probe, const CVX_VornCutter& cutter)
@@ -144,6 +153,9 @@ bool DeviceConnection::FindDevice(CVX_VornCutter* cutter)
         if (transport_ && probe->generation)
             generation = probe->generation;
     }
+    CVX_VornCutterSettings& settings = cutter->GetSettings();
+    if (!transport_ && settings.feature_flags.Has(Feature::BaudRate) && IsOnUsb(settings.GetPortForConnection()))
+        transport_ = OpenSavedPort(*cutter, {TransportKind::Serial, {}});
     if (!transport_ && log && search.keeps_log_of_failure) {
         log->RequestPreserve();
         log->Write("End");

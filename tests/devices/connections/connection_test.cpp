@@ -172,6 +172,15 @@ TEST_F(Connections, ASavedPortComesFirstWhereTheBrandKnowsItsKind)
     }
     ChooseSaved(ArtSign, {Kind::File, 3, {}, {}});
     EXPECT_FALSE(Open());
+
+    // With another converter than those that the brand looks for
+    ports.AddSerial(5, L"usb\\vid_1a86&pid_7523\\");
+    ChooseSaved(CrocCut, {Kind::Usb, 3, {}, {}});
+    EXPECT_FALSE(Open()) << "it isn't on USB";
+    ChooseSaved(CrocCut, {Kind::Usb, 5, {}, {}});
+    EXPECT_TRUE(Open());
+    cutter->GetSettings().feature_flags = {}; // no machine for serial ports
+    EXPECT_FALSE(Open());
 }
 
 TEST_F(Connections, TheLogTellsAForbiddenPortFromAMissingOne)
