@@ -117,8 +117,14 @@ private:
         ShowName(Name, ProposeName(), Type, preset_.type);
     }
 
+    // Also as the list shows it, unless the user has had one of that name already
     bool IsStandard(const std::wstring& name) const
     {
+        const bool is_own = presets_.FindInLists(name, Materials::user_list);
+        for (int index = 0; !is_own && index < presets_.GetFirstUserIndex(); ++index) {
+            if (TranslateName(presets_.GetAt(index)->name) == name)
+                return true;
+        }
         return presets_.FindByName(name) || presets_.GetOwner().FindByName(name);
     }
 

@@ -6,6 +6,7 @@
 #include "testing/cutting_user.h"
 #include "testing/fake_ports.h"
 #include "testing/plotter.h"
+#include "testing/text_room.h"
 #include "ui/cut/cut_context.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/controls/tab.h"
@@ -327,6 +328,26 @@ TEST_F(Panes, PresetsAreAddedReplacedAndDeletedForBothHolders)
         }
     });
     Run(command::CutWith);
+}
+
+TEST_F(Panes, APresetHasNoNameThatTheListShowsForAStandardOne)
+{
+    UseCutter(Brand::SilhouetteCameo3);
+    const auto count = [&] { return GetCurrentCutter()->GetMaterialPresetManager().GetUserCount(); };
+    Visit([&] {
+        NamePreset(L"Add Preset", 1371, L"Vinylfolie"); // while the program spoke English
+        ClickItem(shown, AddPreset);
+        const InGerman german;
+        NextMessageBox(IDYES);
+        NamePreset(L"Vorgabe hinzufügen", 1371, L"Vinylfolie"); // the user's own is replaced
+        ClickItem(shown, AddPreset);
+        EXPECT_EQ(count(), 1);
+        NextMessageBox(IDOK);
+        NamePreset(L"Vorgabe hinzufügen", 1371, L"Kopierpapier"); // refused
+        NamePreset(L"Vorgabe hinzufügen", 1371, L"Filz");
+        ClickItem(shown, AddPreset);
+        EXPECT_EQ(count(), 2);
+    });
 }
 
 TEST_F(Panes, PresetsAreAddedToThoseThatAnotherCopyOfTheProgramSavesMeanwhile)
