@@ -39,17 +39,24 @@ double FlattenCoarsely(const CVX_VornSubpath& subpath, PositionOf position, std:
             out.push_back(last = point);
     };
 
+    // Curves and long lines keep their ends, or shapes that share an edge wouldn't become one.
     double length = 0;
     for (const PathSegment& segment : subpath.Segments()) {
-        const Point end = (segment.end->*position)();
+        const Point start = (segment.start->*position)(), end = (segment.end->*position)();
+        if (start != last && Distance(start, end) > 5)
+            out.push_back(last = start);
         if (segment.IsCurve()) {
             CVX_BezierSegment curve = segment.Bezier(position);
             curve.start = last;
             length += curve.ComputeLength();
             const int count = CountSteps(curve.length, step);
-            for (int i = 1; i <= count; ++i)
+            const size_t before = out.size();
+            for (int i = 1; i < count; ++i)
                 keep(curve.PointAt(i / double(count)));
-            keep(end);
+            if (out.size() > before)
+                out.push_back(last = end);
+            else
+                keep(end);
         } else if (std::abs(end.x - last.x) > 0.5 || std::abs(end.y - last.y) > 0.5) {
             length += Distance(last, end);
             if (split_lines)

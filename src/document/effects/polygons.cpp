@@ -141,6 +141,36 @@ double LengthOf(const Paths& closed)
     return length;
 }
 
+// A hole that is thinner than any blade cuts, between areas that meet. Which way next to nothing turns is chance.
+bool IsSlit(const ClipperLib::Path& polygon)
+{
+    const double thinnest = Orientation(polygon) ? 1 : 0.002 * InternalUnitsFactor * CLIP_SCALE;
+    return polygon.size() < 3 || 2 * std::abs(Area(polygon)) < thinnest * LengthOf({polygon});
+}
+
+// Slits that reach the outline in a corner are part of it.
+void CutOffSlits(ClipperLib::Path& polygon)
+{
+    const auto order = [](IntPoint a, IntPoint b) { return std::pair(a.X, a.Y) < std::pair(b.X, b.Y); };
+    std::map<IntPoint, size_t, decltype(order)> places;
+    for (const IntPoint corner : polygon)
+        places.emplace(corner, 0);
+    if (places.size() == polygon.size())
+        return;
+    std::ranges::rotate(polygon, std::ranges::find(polygon, places.begin()->first)); // which lies in no slit
+    polygon.push_back(polygon.front());
+    ClipperLib::Path kept;
+    for (const IntPoint corner : polygon) {
+        size_t& place = places[corner];
+        if (place < kept.size() && kept[place] == corner && IsSlit({kept.begin() + place, kept.end()}))
+            kept.resize(place);
+        place = kept.size();
+        kept.push_back(corner);
+    }
+    kept.pop_back();
+    polygon = std::move(kept);
+}
+
 struct UnitedArea {
     Paths polygons;
     Bounds box;
@@ -353,7 +383,11 @@ Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams
         areas.push_back(unites ? std::move(polygons.closed) : Simplify(polygons.closed));
         Append(polygons.open, lines);
     }
-    const Paths united = UniteAreas(std::move(areas));
+    Paths united = UniteAreas(std::move(areas));
+    if (objects.size() > 1) {
+        std::ranges::for_each(united, CutOffSlits);
+        std::erase_if(united, IsSlit);
+    }
     return {united, ClipLines(lines, united, false)};
 }
 

@@ -148,6 +148,45 @@ TEST(Clipping, RepeatedContoursAndBlackouts)
     EXPECT_NEAR(AreaOf(UnionObjectList({strokes.get(), far.get()})->Path()), 24 - 4 + 1, 0.001);
 }
 
+TEST(Clipping, AreasThatMeetBecomeOne)
+{
+    using Nodes = std::vector<Point>; // of a curve, and of lines
+    const auto length_of = [](const CVX_VornObject& shape) {
+        double length = 0;
+        for (const auto& contour : shape.Path().Subpaths())
+            length += contour->GetLength();
+        return length;
+    };
+    const auto hidden = [&](const Nodes& left, const Nodes& right) {
+        std::vector<ShapePtr> halves;
+        for (const Nodes& nodes : {left, right}) {
+            CVX_VornPathList& path = halves.emplace_back(std::make_unique<CVX_VornObjectShape>())->Path();
+            path.MoveTo(nodes[0]);
+            path.CurveTo(nodes[1], nodes[2], nodes[3]);
+            for (const Point node : std::span(nodes).subspan(4))
+                path.LineTo(node);
+            path.EndSubpath(Ending::Close);
+        }
+        return length_of(*halves[0]) + length_of(*halves[1]) -
+               length_of(*UnionObjectList({halves[0].get(), halves[1].get()}));
+    };
+    for (double height = 20; height < 30; ++height) {
+        const auto curve = [height](double side) {
+            return Nodes{{0, 0}, {side * 40, 0}, {side * 6, height}, {0, height}};
+        };
+        EXPECT_NEAR(hidden(curve(-1), curve(1)), 2 * height, 0.5);
+        const auto lines = [height](double side) {
+            return Nodes{{0, 0}, {side * 40, 0}, {side * 40, 9}, {side * 9, height}, {side * 0.4, height}, {0, height}};
+        };
+        EXPECT_NEAR(hidden(lines(-1), lines(1)), 2 * height, 0.5);
+
+        const Nodes wave = {{0, 0}, {40, height}, {-40, 2 * height}, {0, 99}, {-50, 99}, {-50, 0}};
+        const Nodes back = {{0, 99}, {-40, 2 * height}, {40, height}, {0, 0}, {50, 0}, {50, 99}};
+        CVX_BezierSegment edge = {wave[0], wave[1], wave[2], wave[3]};
+        EXPECT_NEAR(hidden(wave, back), 2 * edge.ComputeLength(), 0.5);
+    }
+}
+
 TEST(Clipping, UnitesTheContoursOfAShape)
 {
     auto shape = std::make_unique<CVX_VornObjectShape>();
