@@ -197,13 +197,15 @@ void CVX_VornCutObjectSet::Weld(const CVX_VornCutPrepareOptions& options)
     for (const CVX_ObjectCluster& cluster : clusters) {
         if (IsCancelled())
             return;
+        CVX_VornObject& first = *cluster.Objects.front();
         ObjectPtr united = UnionObjectList(cluster.Objects, {.FitCurves = options.simplify});
+        if (!united && options.dash)
+            united = OutlineOverlaps(first);
         if (!united || united->CountPoints(true) == 0) {
             for (CVX_VornObject* member : cluster.Objects)
                 KeepUnwelded(*member);
             continue;
         }
-        CVX_VornObject& first = *cluster.Objects.front();
         first.CopyToolSettingsTo(*united);
         united->SetCutDrawType(CutDrawTypeOf(first)); // after the preset, which has a say in it
         united->SetWeld(false);

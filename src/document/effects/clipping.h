@@ -45,6 +45,9 @@ std::vector<ShapePtr> ClipEach(CVX_VornObject& first, const ObjectLinks& others,
 std::vector<ShapePtr> IntersectWithEach(CVX_VornObject& object, const std::vector<Bounds>& rectangles);
 ShapePtr UnionObjectList(const ObjectLinks& objects, const CVX_ClipParams& params = {}); // of two at least
 void UnionObjectInPlace(CVX_VornObject& shape, const CVX_ClipParams& params = {});       // of its overlapping contours
+// The outline of what a filled shape shows, when contours of it run through that area; else none, also when one runs
+// out and back: such a slot is cut.
+ShapePtr OutlineOverlaps(CVX_VornObject& shape);
 
 // Where closed contours overlap, the outline of what the winding rule fills takes their place. `size` is about that of
 // the path. Other paths keep their points, also those of strokes, whose contours run there and back.

@@ -289,6 +289,17 @@ Polygons CloseNearlyClosed(Polygons polygons, bool is_filled)
     return polygons;
 }
 
+// What has been united enlarged, as smooth curves
+static void ReplaceByUnited(CVX_VornPathList& path, Paths united, double scale)
+{
+    CleanPolygons(united);
+    path.Clear();
+    for (const ClipperLib::Path& polygon : united)
+        AppendPolygonAsSubpath(polygon, path, true);
+    CVX_VornSweepSet::Build(path, 0.2);
+    path.TransformBake({1 / scale, 0, 0, 0, 1 / scale, 0, 0, 0, 1});
+}
+
 void UniteOverlaps(CVX_VornPathList& path, double size)
 {
     // A coarse look tells whether there is anything to do, which for most letters there isn't.
@@ -303,13 +314,8 @@ void UniteOverlaps(CVX_VornPathList& path, double size)
     if (hidden < Noticeable || hidden > length * 0.6 || has_strokes)
         return;
 
-    Paths united = Simplify(PathToPolygons(path, FineSize / size), pftNonZero);
-    CleanPolygons(united);
-    path.Clear();
-    for (const ClipperLib::Path& polygon : united)
-        AppendPolygonAsSubpath(polygon, path, true);
-    CVX_VornSweepSet::Build(path, 0.2);
-    path.TransformBake({size / FineSize, 0, 0, 0, size / FineSize, 0, 0, 0, 1});
+    const double scale = FineSize / size;
+    ReplaceByUnited(path, Simplify(PathToPolygons(path, scale), pftNonZero), scale);
 }
 
 ShapePtr BuildShapeFromPolygons(const Polygons& polygons, bool fit_curves)
@@ -389,6 +395,40 @@ Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams
         std::erase_if(united, IsSlit);
     }
     return {united, ClipLines(lines, united, false)};
+}
+
+// Whether a contour runs out and back somewhere, as around a slot that is cut into an edge.
+static bool HasSlot(const ClipperLib::Path& polygon, double shortest)
+{
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const Point tip = FromPolygonPoint(polygon[i]);
+        const Point back = FromPolygonPoint(polygon[i ? i - 1 : polygon.size() - 1]) - tip;
+        const Point on = FromPolygonPoint(polygon[(i + 1) % polygon.size()]) - tip;
+        const auto [shorter, longer] = std::minmax({Length(back), Length(on)});
+        if (shorter > shortest && Dot(back, on) > 0 && std::abs(Cross(back, on)) < longer / 50)
+            return true;
+    }
+    return false;
+}
+
+ShapePtr OutlineOverlaps(CVX_VornObject& shape)
+{
+    constexpr double scale = 4, noticeable = 2 * scale; // letters of a millimeter keep their curves
+    const std::vector<const CVX_VornSubpath*> contours = GetShownContours(shape, shape.GetOutlinePath());
+    if (!shape.HasFill() || shape.GetGeneratedChild() || !std::ranges::all_of(contours, &CVX_VornSubpath::closed))
+        return nullptr;
+    auto outline = std::make_unique<CVX_VornObjectShape>();
+    for (const CVX_VornSubpath* contour : contours)
+        outline->Path().AddSubpath(contour->Clone(BakePositions));
+    const Paths all = PathToPolygons(outline->Path(), scale);
+    if (std::ranges::any_of(all, [](const ClipperLib::Path& contour) { return HasSlot(contour, noticeable); }))
+        return nullptr;
+    const Paths united = Simplify(all, HasWindingRule(shape) ? pftNonZero : pftEvenOdd);
+    if (LengthOf(all) - LengthOf(united) < noticeable * CLIP_SCALE)
+        return nullptr;
+    ReplaceByUnited(outline->Path(), united, scale);
+    shape.CopyProperties(*outline, CopyFill | CopyStroke);
+    return outline;
 }
 
 ShapePtr OffsetPolygonsToShape(const Polygons& polygons, const CVX_OffsetRequest& request)

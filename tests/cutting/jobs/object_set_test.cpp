@@ -83,6 +83,41 @@ TEST_F(Prepared, OnlyWhatGoesOntoOneSheetWithOneToolIsWelded)
     EXPECT_FALSE(is_welded({.each_pen = true}));
 }
 
+TEST_F(Prepared, AWeldedShapeLosesTheLinesInItsFill)
+{
+    using Contours = std::vector<std::vector<Point>>;
+    const Contours star = {{{1, 2}, {5, 2}, {1.8, 4.4}, {3, 0.6}, {4.2, 4.4}}};
+    const Contours rows = {{{1, 1}, {4, 1}, {4, 2}, {1, 2}}, {{2, 2}, {5, 2}, {5, 3}, {2, 3}}};
+    const Contours slot = {{{1, 1}, {2, 1}, {2, 2}, {2, 1}, {4, 1}, {4, 3}, {1, 3}}};
+    const struct {
+        const char* what;
+        const Contours& contours;
+        FillRule rule;
+        FillType fill;
+        double hidden; // inches
+    } cases[] = {
+        {"star", star, FillRule::Winding, FillType::Color, 5 * 0.94},
+        {"star with a hole", star, FillRule::EvenOdd, FillType::Color, 0},
+        {"star of lines", star, FillRule::Winding, FillType::None, 0},
+        {"rows", rows, FillRule::EvenOdd, FillType::Color, 4},
+        {"slot", slot, FillRule::Winding, FillType::Color, 0},
+    };
+    for (const auto& each : cases) {
+        root.RemoveAllChildren();
+        auto& shape = Add<CVX_VornObjectShape>(root);
+        for (const std::vector<Point>& corners : each.contours) {
+            for (const Point corner : corners)
+                shape.Path().LineTo(corner * K);
+            shape.Path().EndSubpath(Ending::Close);
+        }
+        shape.SetFillType(each.fill);
+        shape.SetFillRule(each.rule);
+        const double whole = Cut().Length();
+        shape.SetWeld(true);
+        EXPECT_NEAR(whole - Cut().Length(), each.hidden, each.hidden ? 0.05 : 0) << each.what;
+    }
+}
+
 TEST_F(Prepared, PicturesShowWeldedPartsInTheirColorsAndOrder)
 {
     const auto count = [&](std::initializer_list<uint32_t> colors, double second_left = 1.5) {
