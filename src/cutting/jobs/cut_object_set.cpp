@@ -3,6 +3,7 @@
 #include "cutting/catalogue/tool_data.h"
 #include "cutting/jobs/color_groups.h"
 #include "document/effects/clipping.h"
+#include "document/effects/effect_settings.h"
 #include "document/objects/object_containers.h"
 #include "document/objects/object_extras.h"
 #include "document/objects/object_tree.h"
@@ -39,11 +40,17 @@ bool LookAlike(const CVX_VornObject& a, const CVX_VornObject& b)
            share(&Object::GetBlendMode) && a.GetDashStyle() == b.GetDashStyle();
 }
 
+bool HaveSameLineFill(const CVX_VornObject& a, const CVX_VornObject& b)
+{
+    const CVX_LineFillSettings *fill = a.GetLineFillSettings(), *other = b.GetLineFillSettings();
+    return fill && other ? *fill == *other : fill == other;
+}
+
 // Only what goes onto one sheet with one tool becomes one outline; in a picture, what looks alike.
 bool MayBecomeOne(const CVX_VornObject& a, const CVX_VornObject& b, const CVX_VornCutPrepareOptions& options)
 {
     const auto share = [&](auto get) { return get(a) == get(b); };
-    if (options.selection_only && !share(std::mem_fn(&CVX_VornObject::IsSelected)))
+    if ((options.selection_only && !share(std::mem_fn(&CVX_VornObject::IsSelected))) || !HaveSameLineFill(a, b))
         return false;
     if (!options.dash)
         return share(CutDrawTypeOf) && LookAlike(a, b);
@@ -198,7 +205,11 @@ void CVX_VornCutObjectSet::Weld(const CVX_VornCutPrepareOptions& options)
         if (IsCancelled())
             return;
         CVX_VornObject& first = *cluster.Objects.front();
-        ObjectPtr united = UnionObjectList(cluster.Objects, {.FitCurves = options.simplify});
+        CVX_ClipParams params = {.FitCurves = options.simplify};
+        const CVX_LineFillSettings* line_fill = first.GetLineFillSettings();
+        if (line_fill) // all have the same
+            params.PathListFlags = ShadowPath;
+        ObjectPtr united = UnionObjectList(cluster.Objects, params);
         if (!united && options.dash)
             united = OutlineOverlaps(first);
         if (!united || united->CountPoints(true) == 0) {
@@ -209,6 +220,8 @@ void CVX_VornCutObjectSet::Weld(const CVX_VornCutPrepareOptions& options)
         first.CopyToolSettingsTo(*united);
         united->SetCutDrawType(CutDrawTypeOf(first)); // after the preset, which has a say in it
         united->SetWeld(false);
+        if (line_fill)
+            united->SetLineFillSettings(line_fill, true);
         first.GetStandIns().weld_result = weld_results_.emplace_back(std::move(united)).get();
     }
 }

@@ -1,5 +1,6 @@
 #include "cut_page.h"
 #include "cutting/jobs/tiling.h"
+#include "document/effects/effect_settings.h"
 #include "document/pictures/image_object.h"
 #include "document/style/line_style.h"
 #include "imaging/image.h"
@@ -133,6 +134,22 @@ TEST_F(Prepared, PicturesShowWeldedPartsInTheirColorsAndOrder)
     EXPECT_EQ(count({1, 1, 2}), 2u);
     EXPECT_EQ(count({1, 2, 1}), 3u) << "the last one must not take the first one's area in front of the second";
     EXPECT_EQ(count({1, 2, 1}, 9), 2u) << "but joins it past what lies elsewhere";
+}
+
+TEST_F(Prepared, WeldedShapesShareTheirLineFill)
+{
+    list.choices.all_lines[0] = true;
+    CVX_LineFillSettings lines = {.Spacing = 0.1};
+    for (const double outline : {0.0, 10.0}) {
+        root.RemoveAllChildren();
+        lines.KeepOriginal = outline > 0;
+        for (const double left : {1.0, 2.0})
+            Welded(left, 1).SetLineFillSettings(&lines, true);
+        root.SetCutDrawType(CutDrawType::Draw);
+        EXPECT_NEAR(Cut().Length(), 20 * 3 + outline, 0.01);
+        Welded(2.5, 1.5, 1, 1).SetCutDrawType(CutDrawType::Draw);
+        EXPECT_NEAR(Cut().Length(), 20 * 3 + outline + 4, 0.01) << "a frame within takes none away";
+    }
 }
 
 TEST_F(Prepared, ShapesWithoutAUnionAreCutAsTheyAre)
