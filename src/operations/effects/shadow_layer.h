@@ -9,8 +9,8 @@ struct ShadowLayerSettings {
     double miter = 1;
     bool inset = false;
     bool outline_only = false;
-    bool blackout = false; // without holes
-    bool fabric = false;   // around a blurred picture of the objects
+    bool blackout = false;      // without holes
+    bool fabric = false;        // around a blurred picture of the objects
     bool print_and_cut = false; // a line to cut: around the figure of a traced picture, not around its ground
     int layer_count = 1;
     double variance = 1; // each layer is so many times as wide as the one before
