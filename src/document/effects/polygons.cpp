@@ -413,20 +413,19 @@ static bool HasSlot(const ClipperLib::Path& polygon, double shortest)
 
 ShapePtr OutlineOverlaps(CVX_VornObject& shape)
 {
-    constexpr double scale = 4, noticeable = 2 * scale; // letters of a millimeter keep their curves
+    constexpr double noticeable = 2, scale = 4; // letters of a millimeter keep their curves
     const std::vector<const CVX_VornSubpath*> contours = GetShownContours(shape, shape.GetOutlinePath());
     if (!shape.HasFill() || shape.GetGeneratedChild() || !std::ranges::all_of(contours, &CVX_VornSubpath::closed))
         return nullptr;
     auto outline = std::make_unique<CVX_VornObjectShape>();
     for (const CVX_VornSubpath* contour : contours)
         outline->Path().AddSubpath(contour->Clone(BakePositions));
-    const Paths all = PathToPolygons(outline->Path(), scale);
-    if (std::ranges::any_of(all, [](const ClipperLib::Path& contour) { return HasSlot(contour, noticeable); }))
+    const PolyFillType rule = HasWindingRule(shape) ? pftNonZero : pftEvenOdd;
+    const Paths coarse = PathToPolygons(outline->Path(), 1); // tells in a tenth of the time whether anything is hidden
+    if (std::ranges::any_of(coarse, [](const ClipperLib::Path& contour) { return HasSlot(contour, noticeable); }) ||
+        LengthOf(coarse) - LengthOf(Simplify(coarse, rule)) < noticeable * CLIP_SCALE)
         return nullptr;
-    const Paths united = Simplify(all, HasWindingRule(shape) ? pftNonZero : pftEvenOdd);
-    if (LengthOf(all) - LengthOf(united) < noticeable * CLIP_SCALE)
-        return nullptr;
-    ReplaceByUnited(outline->Path(), united, scale);
+    ReplaceByUnited(outline->Path(), Simplify(PathToPolygons(outline->Path(), scale), rule), scale);
     shape.CopyProperties(*outline, CopyFill | CopyStroke);
     return outline;
 }
