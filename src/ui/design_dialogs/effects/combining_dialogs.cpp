@@ -7,8 +7,6 @@
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/fx_dialog.h"
 
-#include <algorithm>
-
 namespace {
 
 constexpr ValueBox::Steps millimeter_steps = {-20, 200, 1}, centimeter_steps = {-20, 20, 0.1};
