@@ -39,9 +39,10 @@ void MergeOverlappingClusters(Clusters& clusters)
 
 void CVX_ObjectCluster::Add(CVX_VornObject& object)
 {
+    const Bounds place = Grown(object.GetBounds(), 0.001); // shapes that touch do so but for their rounding
     if (Objects.empty())
-        bounds = object.GetBounds();
-    bounds.Include(object.GetBounds());
+        bounds = place;
+    bounds.Include(place);
     Objects.push_back(&object);
 }
 

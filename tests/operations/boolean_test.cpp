@@ -260,4 +260,9 @@ TEST_F(Booleans, ObjectsThatTouchAreInOneCluster)
         for (const CVX_VornObject* b : objects)
             ASSERT_TRUE(!a->GetBounds().Overlaps(b->GetBounds()) || cluster_of.at(a) == cluster_of.at(b));
     }
+
+    objects.clear();
+    for (int i = 0; i < 9; ++i)
+        objects.push_back(&Add(root, MakeRectangle(i * 0.3, 1, 0.3, 0.3)));
+    EXPECT_EQ(FindIntersectingShapes(objects).size(), 1u) << "side by side, but for their rounding";
 }
