@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace {
 
@@ -20,12 +21,15 @@ bool IsCutAndNotPrinted(const CVX_VornObject& path)
     return type == CutDrawType::PrintCutCut || has_border;
 }
 
-// All that such lines on a picture enclose: white parts within the figure are no holes. None without lines.
-ObjectPtr MakeFigureOutline(const CVX_VornObject& picture, const ObjectLinks& paths)
+// All that such lines on the first path, a picture, enclose: white parts within the figure are no holes. None without
+// lines. Those in front of the next picture are its own, such as those of a logo on a photograph.
+ObjectPtr MakeFigureOutline(std::span<CVX_VornObject* const> paths)
 {
     auto figure = std::make_unique<CVX_VornObjectShape>();
-    for (const CVX_VornObject* path : paths) {
-        if (path != &picture && IsCutAndNotPrinted(*path) && picture.GetBounds().Contains(path->GetBounds().Center()))
+    for (const CVX_VornObject* path : paths.subspan(1)) {
+        if (path->GetType() == CVX_VornObjectType::Image)
+            break;
+        if (IsCutAndNotPrinted(*path) && paths.front()->GetBounds().Contains(path->GetBounds().Center()))
             figure->Path().AppendCopy(&path->GetEffectivePath(), SkipInner | BakePositions);
     }
     return HasContours(*figure) ? std::move(figure) : nullptr;
@@ -64,13 +68,13 @@ void ShadowLayerMaker::CollectSeen()
         paths.insert(paths.end(), members.begin(), members.end());
     }
     seen_.emplace();
-    for (CVX_VornObject* path : paths) {
-        const auto* picture = dynamic_cast<const CVX_VornObjectImage*>(path);
+    for (size_t i = 0; i < paths.size(); ++i) {
+        const auto* picture = dynamic_cast<const CVX_VornObjectImage*>(paths[i]);
         if (!picture) {
-            seen_->push_back(path);
+            seen_->push_back(paths[i]);
             continue;
         }
-        ObjectPtr figure = MakeFigureOutline(*picture, paths);
+        ObjectPtr figure = MakeFigureOutline(std::span(paths).subspan(i));
         if (ObjectPtr opaque_part = figure ? TraceOpaquePart(*picture) : nullptr)
             figure = std::move(opaque_part);
         else if (ObjectPtr outline = MakePictureOutline(*picture))

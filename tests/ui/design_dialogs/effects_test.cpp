@@ -343,8 +343,9 @@ TEST_F(EffectDialogs, ABorderFollowsTheCutLineOfATracedPictureWhichWouldCoverIt)
     line.Path().AddRectangle({72, 72, 120, 120}); // white within the figure
     line.SetFillType(FillType::None);
     line.SetCutDrawType(CutDrawType::PrintCutCut);
+    ObjectLinks sticker = {&line, &picture}; // as a rubber band takes them
     const auto add_border = [&](bool print_and_cut) {
-        Select({&picture, &line});
+        Select(sticker);
         Accept(command::ShadowLayer, [&] {
             Enter(1406, L"0.1");
             if (print_and_cut)
@@ -361,6 +362,11 @@ TEST_F(EffectDialogs, ABorderFollowsTheCutLineOfATracedPictureWhichWouldCoverIt)
     add_border(false);
     EXPECT_EQ(Layers()[1].get(), &picture) << "what is printed lies behind it, and shows around it";
     ExpectInches(*Layers()[0], {-0.1, -0.1, 2.1, 2.1});
+
+    Page().Root().InsertChild(picture.Clone(), 0); // a photograph, on which the sticker's picture lies as a logo
+    sticker.push_back(Layers()[0].get());
+    add_border(true);
+    ExpectInches(*Layers().back(), {-0.1, -0.1, 2.1, 2.1});
 }
 
 TEST_F(EffectDialogs, NothingCastsNoShadow)

@@ -117,7 +117,7 @@ private:
 class CVX_VornShadowLayerDialog : public OffsetDialog {
 public:
     explicit CVX_VornShadowLayerDialog(CVX_VornWorkspaceUI& workspace)
-        : OffsetDialog(workspace, dialog::shadow_layer::Template), maker_(Selection().Objects())
+        : OffsetDialog(workspace, dialog::shadow_layer::Template), maker_(Selection().ObjectsInOrder())
     {
         distance_ = GetPreferences().default_shadow_size;
         CVX_VornColor stroke;
