@@ -473,7 +473,10 @@ bool Controls::OnCommand(ItemId id, Notice notice)
     case DeleteMaterial: DeleteMaterialPreset(); return true;
     case AddBlade: AddBladePreset(); return true;
     case DeleteBlade: DeleteBladePreset(); return true;
-    case PromptPenColor: GetSettings().prompt_pen_color = prompt_pen_color_.IsChecked(); return true;
+    case PromptPenColor:
+        GetSettings().prompt_pen_color = prompt_pen_color_.IsChecked();
+        ShowToolData(tool_);
+        return true;
     }
 
     const auto is_chosen = [&](const CVX_ControlDropList& list) {

@@ -143,7 +143,8 @@ void Pane::ShowEndAction()
 void Pane::OnToolDataShown()
 {
     rows_.Close();
-    const ShownTool shown = {GetShownTool(), GetShownTool()->force_cut_draw, GetShownTool()->prompt};
+    const CVX_VornCutterSettingsToolData* tool = GetShownTool();
+    const ShownTool shown = {tool, tool->force_cut_draw, tool->prompt, cut_.GetSettings().prompt_pen_color};
     if (std::exchange(previewed_, shown) != shown)
         host_.RefreshPreview();
 }

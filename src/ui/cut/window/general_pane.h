@@ -36,10 +36,10 @@ protected:
     ClosingRows rows_;
 
 private:
-    // What decides which objects the preview shows
+    // What decides which objects the preview shows, and the notes above it
     struct ShownTool {
         const CVX_VornCutterSettingsToolData* tool = nullptr;
-        bool takes_all_lines = false, prompts = false;
+        bool takes_all_lines = false, prompts = false, prompts_for_pens = false;
         friend bool operator==(const ShownTool&, const ShownTool&) = default;
     };
 

@@ -37,6 +37,7 @@ enum Item {
     AddBlade = 1372,
     DeleteBlade = 1139,
     LineUsage = 1362,
+    PromptPenColor = 2221,
     OffsetBox = 1843,
     Passes = 1363,
     Speed = 1364,
@@ -446,7 +447,12 @@ TEST_F(Panes, SayWhichLinesTheToolLeavesOut)
         EXPECT_FALSE(says(L"One pen")) << "the other color has one of its own";
         AddRectangle(5, 1, 1, 1).SetFillColor(CVX_VornColor(0, 1, 0));
     });
-    Visit([&] { EXPECT_NE(ReadAll(GetActiveWindow()).find(L"One pen draws all colors"), std::wstring::npos); });
+    Visit([&] {
+        const auto says = [&] { return ReadAll(GetActiveWindow()).find(L"One pen draws all") != std::wstring::npos; };
+        EXPECT_TRUE(says());
+        ClickItem(shown, PromptPenColor);
+        EXPECT_FALSE(says()) << "who wants no prompt knows";
+    });
 
     UseCutter(Brand::SilhouetteCameo3); // the second holder has a pen
     AddRectangle(5, 5, 1, 1).SetFillColor(CVX_VornColor(1, 0, 0));
