@@ -49,17 +49,47 @@ bool MakeBlackAndWhite(const CVX_Image& image, const CVX_TraceParams& params, CV
     return out.Allocate(grey.width, grey.height, 8) && filter.ApplyTo(grey, out);
 }
 
+bool FindColors(const CVX_Image& image, int colors, CVX_Image& out)
+{
+    CVX_ImageFilterQuantize2 filter;
+    filter.colors = colors;
+    if (!filter.ApplyTo(image, out))
+        return false;
+    MergeMixedColors(image, out);
+    return true;
+}
+
+// Noise and soft shades don't count.
+double GetDifference(const CVX_Image& image, const CVX_Image& reduced)
+{
+    constexpr int least_difference = 20;
+    double sum = 0;
+    for (size_t i = 0, count = size_t(image.width) * image.height; i < count; ++i) {
+        const uint8_t *from = image.pixels.data() + 4 * i, *to = reduced.pixels.data() + 3 * i;
+        const int red = from[0] - to[0], green = from[1] - to[1], blue = from[2] - to[2];
+        const int squared = red * red + green * green + blue * blue;
+        sum += squared > least_difference * least_difference ? squared : 0;
+    }
+    return sum;
+}
+
+bool ReduceToLayers(const CVX_Image& image, int colors, CVX_Image& out)
+{
+    if (!FindColors(image, colors, out))
+        return false;
+    // Where colors were dropped as mixed, a true one may have been missed for them.
+    CVX_Image finer;
+    if (std::ssize(out.palette) < colors && FindColors(image, 2 * colors, finer) &&
+        std::ssize(finer.palette) <= colors && GetDifference(image, finer) < 0.7 * GetDifference(image, out))
+        out = std::move(finer);
+    return true;
+}
+
 // To what the tracer of the mode reads
 bool ReduceColors(const CVX_Image& image, const CVX_TraceParams& params, CVX_Image& out)
 {
-    if (params.mode == TraceMode::ColorLayers) {
-        CVX_ImageFilterQuantize2 filter;
-        filter.colors = params.colourCount;
-        if (!filter.ApplyTo(image, out))
-            return false;
-        MergeMixedColors(image, out);
-        return true;
-    }
+    if (params.mode == TraceMode::ColorLayers)
+        return ReduceToLayers(image, params.colourCount, out);
     if (params.mode == TraceMode::SingleColor) {
         CVX_ImageFilterClosestColor filter;
         filter.key_color = params.colour;

@@ -64,6 +64,19 @@ double ShareMissed(CVX_VornObject& object, const CVX_Image& image)
     return wrong / dark;
 }
 
+// Of the logo as a JPG
+std::vector<PaletteColor> FindLayerColors(const CVX_Image& logo)
+{
+    CVX_ImageJpg read;
+    EXPECT_TRUE(LoadJpegFromMemory(read, *EncodeJpeg(logo, {.quality = 60})));
+    CVX_Image picture;
+    picture.Allocate(read.width, read.height, 32);
+    CopyPixels(read.pixels.data(), 24, picture.pixels.data(), 32, size_t(read.width) * read.height);
+    CVX_TraceParams params;
+    params.mode = TraceMode::ColorLayers;
+    return TracePicture(picture, params, {}).palette;
+}
+
 CVX_Image Waves(int bits)
 {
     CVX_Image image = Picture(300, 200, bits);
@@ -200,14 +213,26 @@ TEST(Tracing, NoiseOfAJpgGivesNoColorTwice)
             std::ranges::copy(away > 140 ? paper : away > 70 ? orange : lighter, logo.Row(y) + 3 * x);
         }
     }
-    CVX_ImageJpg read;
-    ASSERT_TRUE(LoadJpegFromMemory(read, *EncodeJpeg(logo, {.quality = 60})));
-    CVX_Image picture;
-    picture.Allocate(300, 300, 32);
-    CopyPixels(read.pixels.data(), 24, picture.pixels.data(), 32, 300 * 300);
-    CVX_TraceParams params;
-    params.mode = TraceMode::ColorLayers;
-    EXPECT_EQ(TracePicture(picture, params, {}).palette.size(), 3u) << "two that are alike stay two";
+    EXPECT_EQ(FindLayerColors(logo).size(), 3u) << "two that are alike stay two";
+}
+
+TEST(Tracing, EdgesTakeNoColorFromALogo)
+{
+    CVX_Image logo = Picture(300, 300, 24);
+    const auto paint = [&](const CVX_Rect& area, const std::array<uint8_t, 3>& color) {
+        for (int y = area.top; y < area.bottom; ++y) {
+            for (int x = area.left; x < area.right; ++x)
+                std::ranges::copy(color, logo.Row(y) + 3 * x);
+        }
+    };
+    paint({10, 10, 145, 200}, {6, 79, 140});
+    paint({155, 10, 290, 200}, {190, 33, 40});
+    paint({10, 210, 290, 290}, {36, 151, 72});
+    paint({110, 120, 190, 170}, {205, 205, 205});
+    const std::vector<PaletteColor> colors = FindLayerColors(logo);
+    EXPECT_EQ(colors.size(), 5u);
+    EXPECT_TRUE(std::ranges::any_of(
+        colors, [](PaletteColor color) { return std::abs(color.red - 205) < 5 && std::abs(color.green - 205) < 5; }));
 }
 
 TEST(Tracing, SvgText)
