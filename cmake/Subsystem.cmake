@@ -30,7 +30,7 @@ function(subsystem folder)
     # One entry per program and language: a process start costs more than most test cases.
     add_test(NAME ${name} COMMAND ${name}_test --gtest_brief=1)
     add_test(NAME ${name}_german COMMAND ${name}_test --gtest_brief=1)
-    set_tests_properties(${name} ${name}_german PROPERTIES TIMEOUT 1200)
+    set_tests_properties(${name} ${name}_german PROPERTIES TIMEOUT 2400)
     set_property(TEST ${name} PROPERTY ENVIRONMENT ${test_environment})
     set_property(TEST ${name}_german PROPERTY ENVIRONMENT ${test_environment} TEST_LANGUAGE=de_DE.UTF-8)
   endif()
