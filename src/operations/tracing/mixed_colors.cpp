@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int most_colors = 16; // with more, true colors lie between others
-
 using Color = std::array<double, 3>;
 
 double Dot(const Color& a, const Color& b)
@@ -91,10 +89,10 @@ private:
     void JoinTwins()
     {
         constexpr double least_difference = 10;
-        std::array<size_t, most_colors> pixels = {};
+        std::array<size_t, MostMixedColors> pixels = {};
         for (const uint8_t index : indexes_)
             ++pixels[index];
-        std::array<std::bitset<most_colors>, most_colors> near = {};
+        std::array<std::bitset<MostMixedColors>, MostMixedColors> near = {};
         for (size_t i = 0; i < colors_.size(); ++i) {
             for (size_t other = 0; other < colors_.size(); ++other) {
                 const Color difference = Minus(colors_[i], colors_[other]);
@@ -115,7 +113,7 @@ private:
     // Those that lie among their own color
     void FindSolid(int y)
     {
-        std::array<int, most_colors> all = {}, solid = {};
+        std::array<int, MostMixedColors> all = {}, solid = {};
         for (int x = 0; x < picture_.width; ++x) {
             const uint8_t own = At(indexes_, x, y);
             bool is_solid = true;
@@ -126,7 +124,7 @@ private:
             ++all[own];
             solid[own] += is_solid;
         }
-        for (int i = 0; i < most_colors; ++i)
+        for (int i = 0; i < MostMixedColors; ++i)
             all_[i] += all[i], solid_count_[i] += solid[i];
     }
 
@@ -145,7 +143,7 @@ private:
         is_kept_.fill(true);
         for (int mixed = 0; mixed < count; ++mixed)
             is_kept_[mixed] = solid_count_[mixed] >= least_solid * all_[mixed];
-        const std::array<bool, most_colors> has_areas = is_kept_;
+        const std::array<bool, MostMixedColors> has_areas = is_kept_;
         for (int mixed = 0; mixed < count; ++mixed)
             for (int a = 0; a < count; ++a)
                 for (int b = 0; b < a && !is_kept_[mixed]; ++b) // none: a color of thin lines
@@ -197,17 +195,17 @@ private:
     const CVX_Image& original_;
     CVX_Image& picture_;
     std::vector<Color> colors_;
-    std::array<uint8_t, most_colors> twins_ = {};
+    std::array<uint8_t, MostMixedColors> twins_ = {};
     std::vector<uint8_t> indexes_, solid_;
-    std::array<std::atomic<int>, most_colors> all_ = {}, solid_count_ = {};
-    std::array<bool, most_colors> is_kept_ = {}, is_mixture_ = {};
+    std::array<std::atomic<int>, MostMixedColors> all_ = {}, solid_count_ = {};
+    std::array<bool, MostMixedColors> is_kept_ = {}, is_mixture_ = {};
 };
 
 } // namespace
 
 void MergeMixedColors(const CVX_Image& original, CVX_Image& picture)
 {
-    if (picture.bitsPerPixel == 24 && !picture.palette.empty() && picture.palette.size() <= most_colors &&
+    if (picture.bitsPerPixel == 24 && !picture.palette.empty() && picture.palette.size() <= MostMixedColors &&
         original.width == picture.width && original.height == picture.height && original.bitsPerPixel >= 24)
         Merger(original, picture).Merge();
 }

@@ -79,7 +79,7 @@ bool ReduceToLayers(const CVX_Image& image, int colors, CVX_Image& out)
         return false;
     // Where colors were dropped as mixed, a true one may have been missed for them.
     CVX_Image finer;
-    if (std::ssize(out.palette) < colors && FindColors(image, 2 * colors, finer) &&
+    if (2 * colors <= MostMixedColors && std::ssize(out.palette) < colors && FindColors(image, 2 * colors, finer) &&
         std::ssize(finer.palette) <= colors && GetDifference(image, finer) < 0.7 * GetDifference(image, out))
         out = std::move(finer);
     return true;
