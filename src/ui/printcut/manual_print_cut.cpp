@@ -57,12 +57,6 @@ protected:
         return capture_.Predict(corner, TopLeft);
     }
 
-    virtual void GoToIntro()
-    {
-        mark_.reset();
-        ShowIntro();
-    }
-
     // The cut follows in the same session.
     void Finish(int code) override
     {
@@ -100,6 +94,12 @@ private:
             return false;
         StartSession();
         return true;
+    }
+
+    void GoToIntro()
+    {
+        mark_.reset();
+        ShowIntro();
     }
 
     void GoToMark(SheetCorner corner) { GoToMark(corner, Predict(corner)); }
@@ -201,11 +201,7 @@ public:
     using CVX_VornHpglPrint2CutDialog::CVX_VornHpglPrint2CutDialog;
 
 private:
-    void GoToIntro() override
-    {
-        CVX_VornHpglPrint2CutDialog::GoToIntro();
-        LoadHintPage(L"intro_mat");
-    }
+    std::wstring_view GetIntroPage() const override { return L"intro_mat"; }
 
     Point Predict(SheetCorner corner) const override
     {

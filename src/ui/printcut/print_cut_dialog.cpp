@@ -65,7 +65,7 @@ void PrintCutDialog::ShowStep(std::wstring_view hint_page, TextId next_text)
 
 void PrintCutDialog::ShowIntro(TextId next_text)
 {
-    ShowStep(L"intro", next_text);
+    ShowStep(GetIntroPage(), next_text);
     next_.Focus();
     prev_.Enable(false);
     SetPad(PadMode::Plain, false);

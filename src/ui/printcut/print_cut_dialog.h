@@ -20,6 +20,7 @@ protected:
 
     virtual void Start() = 0; // shows the first step
     virtual void OnPrev() {}  // Next is OnOk
+    virtual std::wstring_view GetIntroPage() const { return L"intro"; }
 
     void ShowStep(std::wstring_view hint_page, TextId next_text);
     void ShowIntro(TextId next_text = text::Next); // there is no way back, and the pad is off
