@@ -206,19 +206,40 @@ bool HasPrintedOnly(const CVX_VornObject& object)
     return std::ranges::any_of(GetMembers(object), [](const ObjectPtr& member) { return HasPrintedOnly(*member); });
 }
 
-// Removes all others, but for what covers them.
-void KeepPrintedOnly(CVX_VornObject& object)
+// Removes all others, but for what covers them. The closest cover around each is the frame that it is cut along, as far
+// as it is seen through those farther out. Returns whether one has no frame yet.
+bool KeepPrintedOnly(CVX_VornObject& object)
 {
-    if (object.GetClipMode() == ClipMode::Path)
-        GetClip(object)->ClosePaths();
+    CVX_VornObject* cover = GetClip(object);
+    ObjectLinks inside;
+    bool needs_frame = false;
     for (CVX_VornObject* child : ChildrenOf(object)) {
-        if (child == GetClip(object))
+        if (child == cover)
             continue;
-        if (!HasPrintedOnly(*child))
+        if (!HasPrintedOnly(*child)) {
             object.RemoveChild(child);
-        else if (child->HasChildGeometry())
-            KeepPrintedOnly(*child);
+            continue;
+        }
+        needs_frame |= !child->HasChildGeometry() || KeepPrintedOnly(*child);
+        child->CollectLeaves(inside, 0);
     }
+    if (!cover)
+        return needs_frame;
+
+    if (object.GetClipMode() == ClipMode::Path)
+        cover->ClosePaths();
+    const Frame outer(object);
+    for (CVX_VornObject* frame : inside) {
+        if (!frame->CanBeCut())
+            continue;
+        if (const ShapePtr seen = outer.Clip(*frame, ClipOperation::Intersection, Frame::AsFilled))
+            ReplaceContours(*frame, seen->Path());
+    }
+    if (needs_frame)
+        return !cover->CanBeCut(); // a mere opacity, a picture that masks, what clips in an EPS file
+    if (!outer.HidesNothing())
+        cover->SetCutDrawType(CutDrawType::PrintCutPrint);
+    return false;
 }
 
 // Of a copy that lies nowhere
@@ -305,7 +326,7 @@ void AppendSeenParts(CVX_VornObject& group, ObjectLinks& out, std::vector<Object
         KeepPrintedOnly(*printed);
     }
     for (CVX_VornObject* part : out | std::views::drop(first)) {
-        part->SetSelected(group.IsSelected(), false);
+        part->SetSelected(group.IsSelected(), true);
         part->order = group.order;
     }
 }

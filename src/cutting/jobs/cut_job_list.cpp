@@ -7,6 +7,7 @@
 #include "document/project/project.h"
 #include "foundation/language.h"
 #include "operations/crop.h"
+#include "operations/seen_paths.h"
 #include "platform/system/cancel.h"
 
 namespace {
@@ -180,6 +181,16 @@ Bounds CVX_VornCutJobList::GetChosenBounds() const
     return GetCutBounds(chosen);
 }
 
+static Bounds GetBoundsOfCut(CVX_VornObject& object)
+{
+    if (!IsPicture(object))
+        return object.GetBounds();
+    ObjectLinks parts; // with its frame, which may be larger than the picture
+    std::vector<ObjectPtr> made;
+    AppendSeenParts(object, parts, made);
+    return GetCutBounds(parts);
+}
+
 bool ReachesBeyondMat(const CVX_VornPage& page, bool selected_only)
 {
     constexpr double slack = 0.01;
@@ -187,8 +198,7 @@ bool ReachesBeyondMat(const CVX_VornPage& page, bool selected_only)
     ObjectLinks objects;
     page.Root().CollectCuttable(objects);
     return std::ranges::any_of(objects, [&](CVX_VornObject* object) {
-        const Bounds bounds = IsPicture(*object) ? GetCutBounds({object}) : object->GetBounds();
-        return (!selected_only || object->IsSelected()) && !mat.Contains(bounds);
+        return (!selected_only || object->IsSelected()) && !mat.Contains(GetBoundsOfCut(*object));
     });
 }
 

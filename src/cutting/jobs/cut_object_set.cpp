@@ -86,16 +86,27 @@ int32_t ToolOf(const CVX_VornObject& object)
     return tool;
 }
 
+ObjectLinks GetCutLines(CVX_VornObject& prepared)
+{
+    if (!prepared.IsContainer())
+        return {&prepared};
+    ObjectLinks lines;
+    prepared.CollectLeaves(lines, 0);
+    std::erase_if(lines, [](const CVX_VornObject* line) { return !line->CanBeCut(); });
+    return lines;
+}
+
 Bounds GetCutBounds(const ObjectLinks& prepared)
 {
     std::optional<Bounds> all;
-    for (const CVX_VornObject* object : prepared) {
-        const CVX_VornObject* clip = GetClip(*object);
-        const Bounds& bounds = (clip ? clip : object)->GetBounds();
-        if (bounds.Width() == 0 && bounds.Height() == 0)
-            continue;
-        all = all.value_or(bounds);
-        all->Include(bounds);
+    for (CVX_VornObject* object : prepared) {
+        for (const CVX_VornObject* line : GetCutLines(*object)) {
+            const Bounds& bounds = line->GetBounds();
+            if (bounds.Width() == 0 && bounds.Height() == 0)
+                continue;
+            all = all.value_or(bounds);
+            all->Include(bounds);
+        }
     }
     return all.value_or(Bounds());
 }

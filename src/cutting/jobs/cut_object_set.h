@@ -66,5 +66,6 @@ private:
 // How an object is cut; of a container, how its first child is
 CutDrawType CutDrawTypeOf(const CVX_VornObject& object);
 int32_t ToolOf(const CVX_VornObject& object);
-Bounds GetCutBounds(const ObjectLinks& prepared); // around a photograph is its clip path, which may be larger
+ObjectLinks GetCutLines(CVX_VornObject& prepared); // itself, or what is cut of a group: of photographs, their frames
+Bounds GetCutBounds(const ObjectLinks& prepared);  // around these lines; a frame may be larger than its photograph
 bool IsForBlade(const CVX_VornObject& object);

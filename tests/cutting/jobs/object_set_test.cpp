@@ -226,6 +226,49 @@ TEST_F(Prepared, GroupsThatClipAreCutAsTheyAreSeen)
     EXPECT_EQ(Cut().Length(), 0) << "what is drawn is left to the pen, whatever its preset is for";
 }
 
+TEST_F(Prepared, TheBoundsOfACutAreThoseOfItsLines)
+{
+    const auto expect_lines = [&](const char* what, double length) {
+        const Recorder cut = Cut();
+        ASSERT_FALSE(cut.strokes.empty()) << what;
+        Bounds lines = cut.strokes[0].bounds;
+        for (const auto& stroke : cut.strokes)
+            lines.Include(stroke.bounds);
+        const Bounds told = Scaled(list.jobs.at(0)->GetBoundsOnMaterial(), 1 / K);
+        EXPECT_LT(Distance({told.left, told.top}, {lines.left, lines.top}), 0.01) << what;
+        EXPECT_LT(Distance({told.right, told.bottom}, {lines.right, lines.bottom}), 0.01) << what;
+        EXPECT_NEAR(cut.Length(), length, 0.1) << what;
+        root.RemoveAllChildren();
+    };
+    const auto make_frame = [](double x, double y, double width, double height) {
+        auto frame = MakeRectangle(x, y, width, height);
+        frame->SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
+        frame->SetStrokeType(StrokeType::None);
+        return frame;
+    };
+    const auto expect_frame = [&](const char* what, ClipMode outer_mode, ClipMode mode, ObjectPtr cover,
+                                  double length) {
+        auto &outer = Add<CVX_VornObjectGroup>(root), &inner = Add<CVX_VornObjectGroup>(outer);
+        Add<CVX_VornObjectImage>(inner);
+        inner.AddChild(std::move(cover));
+        inner.SetClipMode(mode);
+        outer.AddChild(make_frame(1, 1, 4, 8));
+        outer.SetClipMode(outer_mode);
+        EXPECT_FALSE(ReachesBeyondMat(page, false)) << what;
+        expect_lines(what, length);
+    };
+    for (const ClipMode outer : {ClipMode::Path, ClipMode::Mask}) {
+        for (const ClipMode inner : {ClipMode::Path, ClipMode::Mask})
+            expect_frame("a photograph is cut along its own frame, as far as that is seen", outer, inner,
+                         make_frame(3, 3, 14, 2), 8);
+        auto uncut = make_frame(0, 0, 9, 9);
+        uncut->SetCutDrawType(CutDrawType::PrintCutPrint);
+        expect_frame("what isn't cut is no frame", outer, ClipMode::Path, std::move(uncut), 24);
+        expect_frame("a picture that masks is no frame", outer, ClipMode::Mask, std::make_unique<CVX_VornObjectImage>(),
+                     24);
+    }
+}
+
 TEST_F(Prepared, OfAClippedPerforationTheDotsAreCutThatAreSeen)
 {
     auto& group = Add<CVX_VornObjectGroup>(root);

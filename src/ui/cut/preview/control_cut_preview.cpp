@@ -2,7 +2,6 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
-#include "document/objects/object_tree.h"
 #include "document/project/project.h"
 #include "geometry/units.h"
 #include "imaging/gdi_font.h"
@@ -326,9 +325,9 @@ void CVX_VornControlCutPreview::DrawJob()
     buffer_.scale = zoom_;
     const DrawFlags chosen = FlagIf(data.selected_only, DrawSelectedOnly);
     const auto draw_line = [&](CVX_VornObject* object, const CVX_VornColor& color) {
-        CVX_VornObject* frame = object->GetClipMode() == ClipMode::Path ? GetClip(*object) : nullptr; // of a photograph
         const DrawFlags as_line = DrawStrokes | KeepLineWidth | DrawOutlines | StrokeWithColor;
-        (frame ? frame : object)->Draw(buffer_, as_line | chosen, nullptr, &color);
+        for (CVX_VornObject* line : GetCutLines(*object))
+            line->Draw(buffer_, as_line | chosen, nullptr, &color);
     };
 
     // The design is pale, and each line that is cut lies over it, whatever covers it there.
