@@ -101,7 +101,8 @@ Bounds GetCutBounds(const ObjectLinks& prepared)
     std::optional<Bounds> all;
     for (CVX_VornObject* object : prepared) {
         for (const CVX_VornObject* line : GetCutLines(*object)) {
-            const Bounds& bounds = line->GetBounds();
+            const bool has_stones = line->GetRhinestoneSettings(); // they lie astride its outline
+            const Bounds& bounds = has_stones ? line->GetEffectivePath().outlineBounds : line->GetBounds();
             if (bounds.Width() == 0 && bounds.Height() == 0)
                 continue;
             all = all.value_or(bounds);

@@ -6,6 +6,8 @@
 #include "imaging/image.h"
 #include "platform/system/cancel.h"
 
+#include <numbers>
+
 namespace {
 
 struct Prepared : CutPage {
@@ -267,6 +269,10 @@ TEST_F(Prepared, TheBoundsOfACutAreThoseOfItsLines)
         expect_frame("a picture that masks is no frame", outer, ClipMode::Mask, std::make_unique<CVX_VornObjectImage>(),
                      24);
     }
+
+    const CVX_RhinestoneSettings stones = {.sizemm = 25.4 / std::numbers::pi, .spacingmm = 25.4};
+    Add(root, MakeRectangle(2, 2, 4, 2)).SetRhinestoneSettings(&stones, true);
+    expect_lines("stones lie astride an outline", 12);
 }
 
 TEST_F(Prepared, OfAClippedPerforationTheDotsAreCutThatAreSeen)
