@@ -164,10 +164,10 @@ CutJobs JobFormation::Form()
     CutJobs jobs = std::move(holders_[0]);
     MoveToEnd(holders_[1], jobs);
     RemoveEmptyJobs(jobs);
-    for (const auto& job : jobs) { // color keys came with every group
-        std::ranges::sort(job->objects, {},
-                          [](const CVX_VornObject* object) { return std::pair(object->order, object); });
-        job->objects.erase(std::unique(job->objects.begin(), job->objects.end()), job->objects.end());
+    for (const auto& job : jobs) {
+        std::unordered_set<const CVX_VornObject*> found; // color keys came with every group
+        std::erase_if(job->objects, [&](const CVX_VornObject* object) { return !found.insert(object).second; });
+        std::ranges::stable_sort(job->objects, {}, &CVX_VornObject::order);
     }
     if (holder_count_ > 1) // a card is drawn with all its pens before it is cut out
         std::ranges::stable_partition(jobs, [](const auto& job) {

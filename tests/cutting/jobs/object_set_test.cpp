@@ -275,6 +275,19 @@ TEST_F(Prepared, TheBoundsOfACutAreThoseOfItsLines)
     expect_lines("stones lie astride an outline", 12);
 }
 
+TEST_F(Prepared, WhatIsClippedIsCutInTheSameOrderEachTime)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    for (const wchar_t* name : {L"a", L"b", L"c", L"d", L"e", L"f"})
+        Add(group, MakeRectangle(1, 1, 2, 2)).name = name;
+    Add(group, MakeRectangle(0, 0, 2, 2));
+    group.SetClipMode(ClipMode::Path);
+    for (int round = 0; round < 5; ++round) { // the parts lie elsewhere in memory each time
+        Cut();
+        EXPECT_EQ(NamesOf(list.jobs.at(0)->objects), "abcdef");
+    }
+}
+
 TEST_F(Prepared, OfAClippedPerforationTheDotsAreCutThatAreSeen)
 {
     auto& group = Add<CVX_VornObjectGroup>(root);
