@@ -153,6 +153,7 @@ protected:
     virtual CVX_FilePath GetFileForJob() { return *record_.output; } // only called with an output path
     virtual bool IsMatAcrossCommands() const; // its left to right is what the command builder calls vertical
     virtual void ComputeOrigin();
+    virtual Steps ToWholeSteps(Point point) const { return RoundHalfAway(point); } // as it does with points
     virtual bool GoesBelowZero() const { return true; } // else points beside the origin are cut on its axes
     virtual void ApplyPointerOffset() {}                // the origin of a print-and-cut job
     virtual bool WriteBuffered(bool force);

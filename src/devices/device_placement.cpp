@@ -108,7 +108,7 @@ void CVX_VornDevice::ComputeOrigin()
     if (IsPrintAndCut()) {
         ApplyPointerOffset();
     } else if (choices.place == CutMode::Origin) {
-        origin_ = origin_corner == bottom_right && IsMatVertical() ? Truncate(-corner) : RoundHalfAway(-corner);
+        origin_ = origin_corner == bottom_right && IsMatVertical() ? Truncate(-corner) : ToWholeSteps(-corner);
         // There the holder of a trailing blade needs room ahead. It's the same for all tools, as their runs must meet.
         constexpr double room_mm = 1;
         if (!GoesBelowZero())

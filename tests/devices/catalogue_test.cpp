@@ -70,6 +70,25 @@ TEST(Catalogue, EveryBladeBeginsAtTheOriginPoint)
     });
 }
 
+TEST(Catalogue, NoLineLiesAStepBelowTheOriginPoint)
+{
+    ForEachModel([](CutterRig& rig) {
+        if (!rig.settings().capabilities.Has(Capability::CutModeList) || rig.cutter.brand.id == Brand::Janome)
+            return; // that one counts downwards
+        rig.SetOrientation(MatOrientation::Horizontal);
+        rig.jobs.choices.place = CutMode::Origin;
+        rig.tool().offset = rig.tool().overcut = 0;
+        for (const double corner : {1.0004, -1.4996}) { // on the mat, and beyond it
+            rig.page().Root().RemoveChildren([](const CVX_VornObject&) { return true; });
+            rig.AddLines({{corner, corner}, {2.0007, corner}, {2.0007, 3.0007}, {corner, 3.0007}}, true);
+            rig.machine.Forget();
+            ASSERT_TRUE(rig.Cut());
+            const Bounds cut = PlotJob(rig.cutter, rig.machine.bytes).GetCutBounds();
+            EXPECT_GE(std::min(cut.left, cut.top), 0) << corner;
+        }
+    });
+}
+
 TEST(Catalogue, EveryModelCutsEachMaterialWithItsOwnValues)
 {
     ForEachModel([](CutterRig& rig) {

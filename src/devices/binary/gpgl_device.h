@@ -48,6 +48,7 @@ protected:
     virtual void SelectTool(const CVX_VornCutterSettingsToolData&) {}
     virtual void EndJob();
     virtual Steps ToMachine(Steps point) const { return point + copy_offset_ + origin_; }
+    Steps ToWholeSteps(Point point) const override { return Truncate(point); }
     bool IsMatAcrossCommands() const override { return !record_.sheet.turned; }
     void EndBrokenOffJob() override;
 
