@@ -33,8 +33,10 @@ void CVX_VornDefaultStyle::ApplyStroke(CVX_VornObject& object) const
     object.SetMiterLimit(miter_limit);
     if (stroke_type == StrokeType::Pen && pen)
         object.SetPen(pen.get());
-    if (stroke_type == StrokeType::Pen && cutdraw_type == CutDrawType::Draw)
+    if (stroke_type == StrokeType::Pen && cutdraw_type == CutDrawType::Draw) {
         object.SetCutDrawType(CutDrawType::Draw);
+        object.SetTool(tool);
+    }
 }
 
 void CVX_VornDefaultStyle::PutPenAway()

@@ -15,6 +15,7 @@ struct CVX_VornDefaultStyle {
     void PutPenAway(); // what comes next is cut, and looks the same
 
     CutDrawType cutdraw_type = CutDrawType::Cut; // "Draw" goes with the pen's stroke, nothing else with any
+    int32_t tool = 0;                            // the holder of that pen
 
     FillType fill_type = FillType::Color;
     CVX_VornColor fill_color;

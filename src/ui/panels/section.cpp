@@ -1,5 +1,7 @@
 #include "ui/panels/section.h"
 
+#include "cutting/catalogue/cutter.h"
+#include "document/project/project.h"
 #include "platform/windows/pictures.h"
 
 #include <algorithm>
@@ -113,4 +115,11 @@ void IconSet::Draw(HDC dc, IconId id, const CVX_Rect& area, COLORREF ground, boo
         found = icons_.emplace(found, id, LoadIconW(GetProgramModule(), id));
     if (found->second)
         theme::DrawIcon(dc, area, found->second, {.enabled = enabled, .ground = ground});
+}
+
+bool HoldsPen(int32_t holder)
+{
+    const CVX_VornCutter* cutter = GetCurrentCutter();
+    const CVX_VornCutterSettingsToolData* tool = cutter ? cutter->GetSettings().GetActiveTool(holder) : nullptr;
+    return tool && tool->GetHolderKind() == HolderKind::Pen;
 }

@@ -47,6 +47,8 @@ private:
 };
 using PropertySection = CVX_VornPropertiesSectionUI4;
 
+bool HoldsPen(int32_t holder); // of the current machine
+
 std::unique_ptr<PropertySection> MakeDocumentSection(CVX_VornWorkspaceUI& workspace);
 std::unique_ptr<PropertySection> MakePosSizeSection(CVX_VornWorkspaceUI& workspace);
 std::unique_ptr<PropertySection> MakeAppearanceSection(CVX_VornWorkspaceUI& workspace);

@@ -63,14 +63,16 @@ const CVX_VornCutMaterialPreset* FindCommonPreset(const CVX_VornSelection& selec
     return type == CutDrawType::Draw ? &presets.custom_draw : &presets.custom_cut;
 }
 
-// What is cut again has no use for a preset for pens.
-void DropPenPresets(CVX_VornObject& object)
+// What is cut again has no use for a preset for pens, nor for a holder with a pen.
+void LeavePen(CVX_VornObject& object)
 {
     const CVX_VornCutMaterialPreset* preset = object.PeekCutMaterialPreset();
     if (preset && preset->type == PresetType::Draw)
         object.SetCutMaterialPreset(nullptr);
+    if (!object.IsContainer() && HoldsPen(ValueOf(object, &CVX_VornObject::GetTool)))
+        object.SetTool(0);
     for (const ObjectPtr& child : object.Children())
-        DropPenPresets(*child);
+        LeavePen(*child);
 }
 
 class CVX_VornPropertiesSectionUI4Style : public PropertySection {
@@ -281,7 +283,7 @@ private:
         });
     }
 
-    // What is drawn gets a pen and a preset for pens; what is cut again loses that preset.
+    // What is drawn gets a pen and a preset for pens; what is cut again leaves both.
     void ApplyCutLineType(CutDrawType type)
     {
         const auto change = [type](CVX_VornSelection& selection) {
@@ -291,7 +293,7 @@ private:
             selection.SetCutDrawType(type);
             for (CVX_VornObject* object : selection.Objects()) {
                 if (type == CutDrawType::Cut)
-                    DropPenPresets(*object);
+                    LeavePen(*object);
             }
             if (type != CutDrawType::Draw)
                 return;
@@ -301,7 +303,8 @@ private:
             }
             selection.SetStrokeType(StrokeType::Pen);
         };
-        Edit(text::CutDraw, {Property::CutDrawType, Property::MaterialPreset, Property::Stroke}, change);
+        Edit(text::CutDraw, {Property::CutDrawType, Property::MaterialPreset, Property::Stroke, Property::Tool},
+             change);
     }
 
     void ApplyTool(int tool)

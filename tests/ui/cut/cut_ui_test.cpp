@@ -416,6 +416,31 @@ TEST_F(Cut, TheWindowBeforeAJobShowsTheMaterialOfEachHolder)
     Run(command::CutWith);
 }
 
+TEST_F(Cut, APenInTheSecondHolderObeysTheWindowBeforeItsJob)
+{
+    constexpr int speed = 1364;
+    UseCutter(Brand::SilhouetteCameo3);
+    CVX_VornObject& drawn = AddRectangle(1, 1, 1, 1);
+    const CVX_VornPen pen;
+    drawn.SetCutDrawType(CutDrawType::Draw);
+    drawn.SetStrokeType(StrokeType::Pen);
+    drawn.SetPen(&pen);
+    drawn.SetTool(1);
+    std::string bytes[2];
+    for (std::string& sent : bytes) {
+        machine->Forget();
+        In(cut_window, cut_button);
+        In(L"Job (1 of 1)", [&](HWND dialog) {
+            SetFocus(FindItem(dialog, speed));
+            Press(&sent == bytes ? VK_HOME : VK_END);
+            ClickItem(dialog, end_code::CutJob);
+        });
+        Run(command::CutWith);
+        sent = machine->bytes;
+    }
+    EXPECT_NE(bytes[0], bytes[1]);
+}
+
 TEST_F(Cut, APenJobAndABladeJobEachWaitForTheTool)
 {
     CVX_VornObject& drawn = AddRectangle(1, 1, 1, 1);

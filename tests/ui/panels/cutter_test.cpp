@@ -1,4 +1,5 @@
 // What the style section offers depends on the machine.
+#include "document/style/default_style.h"
 #include "platform/windows/menu.h"
 #include "testing/cutting_user.h"
 #include "ui/panels/panel.h"
@@ -42,4 +43,30 @@ TEST_F(StyleAndCutter, ListsAndMenuFollowTheModel)
     }
     EXPECT_TRUE(with_flex_cut > 0 && with_tools > 0);
     EXPECT_EQ(with_scan, 1);
+}
+
+TEST_F(StyleAndCutter, WhatIsDrawnNextKeepsThePenAndWhatIsCutAgainLeavesIt)
+{
+    CVX_VornCutter& cutter = UseCutter(Brand::SilhouetteCameo3);
+    CVX_VornObject& object = AddRectangle(1, 1, 1, 1);
+    Select({&object});
+    window.GetPanel().ShowSection(SectionId::Appearance);
+    window.GetPanel().ShowSection(SectionId::Style);
+    const HWND section = window.GetPanel().GetSection(SectionId::Style).GetWindow();
+    for (const HolderKind second : {HolderKind::Pen, HolderKind::Blade}) {
+        cutter.GetSettings().SetActiveTool(1, second);
+        object.SetTool(1);
+        for (const int row : {1, 0}) { // "Draw", "Cut"
+            SendMessageW(GetDlgItem(section, 1190), CB_SETCURSEL, row);
+            SendMessageW(section, WM_COMMAND, MakeLong(1190, CBN_SELCHANGE),
+                         reinterpret_cast<LPARAM>(GetDlgItem(section, 1190)));
+            EXPECT_EQ(ValueOf(object, &CVX_VornObject::GetTool), row == 1 || second == HolderKind::Blade)
+                << "a creasing tool keeps its folds";
+            RunMessages();
+            CVX_VornObjectShape next;
+            GetDefaultStyle().ApplyStroke(next);
+            EXPECT_EQ(ValueOf(next, &CVX_VornObject::GetTool), row == 1 && second == HolderKind::Pen);
+        }
+    }
+    cutter.GetSettings().SetActiveTool(1, HolderKind::Pen);
 }

@@ -30,7 +30,7 @@ public:
         draws_only_ = std::ranges::all_of(job_.tool_data, is_pen);
         // A job for both holders begins with what is drawn.
         controls_.initial_tool =
-            job_.flags.Has(JobFlag::BothHolders) && is_pen(job_.tool_data[1]) ? 1 : job_.tool_index;
+            job_.flags.Has(JobFlag::BothHolders) && is_pen(job_.tool_data[1]) ? 1 : job_.tool_data[0].tool_index;
         controls_.trial = &trial_;
         trial_.TakeTools(job_.tool_data[0], job_.tool_data[1]);
         // A tool without a preset would get the values of the custom one, in place of those that the user has chosen.
