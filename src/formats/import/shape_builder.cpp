@@ -116,6 +116,36 @@ void CloseArea(CVX_VornObject& shape)
     shape.ClosePaths();
 }
 
+static bool IsOutlineOf(const CVX_VornObject& line, const CVX_VornObject& area)
+{
+    const auto is_near = [](const CVX_VornPathPoint* a, const CVX_VornPathPoint* b) {
+        return a->IsControl() == b->IsControl() && AreNear(a->Position(), b->Position(), 0.01);
+    };
+    const auto is_same = [&](const auto& a, const auto& b) {
+        return a->closed && b->closed && std::ranges::equal(a->Points(), b->Points(), is_near);
+    };
+    return area.GetType() == CVX_VornObjectType::Shape && area.HasFill() && !area.HasStroke() &&
+           line.GetType() == CVX_VornObjectType::Shape && line.HasStroke() && !line.HasFill() && !line.GetDashStyle() &&
+           ValueOf(area, &CVX_VornObject::GetBlendMode) == ValueOf(line, &CVX_VornObject::GetBlendMode) &&
+           std::ranges::equal(area.Path().Subpaths(), line.Path().Subpaths(), is_same);
+}
+
+void JoinOutlines(CVX_VornObject& group)
+{
+    const std::span<const ObjectPtr> members = GetMembers(group);
+    for (const ObjectPtr& member : members) {
+        if (member->IsContainer())
+            JoinOutlines(*member);
+    }
+    size_t above = 0;
+    group.RemoveChildren([&](const CVX_VornObject& area) {
+        if (++above >= members.size() || !IsOutlineOf(*members[above], area))
+            return false;
+        area.CopyProperties(*members[above], CopyFill);
+        return true;
+    });
+}
+
 void DrawDots(CVX_VornObject& shape)
 {
     const double length = ValueOf(shape, &CVX_VornObject::GetStrokeWidth) / 100;

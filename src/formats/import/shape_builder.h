@@ -40,6 +40,10 @@ public:
 void CloseArea(CVX_VornObject& shape);
 bool ShowsFill(const CVX_VornObject& shape); // it has one, which isn't clear, and encloses something
 
+// Many programs paint an area and then its outline, which is one line to cut: they become one shape. Dashes stay apart,
+// as the area is cut out all the same. Comes last, when forms are clipped and groups have faded.
+void JoinOutlines(CVX_VornObject& group);
+
 // Round and square ends make a dot of a line without a length. It gets some, since nothing would be drawn of it else.
 void DrawDots(CVX_VornObject& shape);
 

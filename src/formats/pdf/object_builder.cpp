@@ -68,6 +68,7 @@ ObjectPtr PdfObjectBuilder::Build(const CVX_FilePath& file, int page_index)
     states_.resize(1);
     ClipForm();
     RemoveEmptyGroups(*result_);
+    JoinOutlines(*result_);
     return reader_.IsAbandoned() || (!is_whole && result_->IsEmpty()) ? nullptr : std::move(result_);
 }
 

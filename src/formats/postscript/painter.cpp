@@ -225,6 +225,7 @@ ObjectPtr Painter::Finish()
         clip.group->AddChild(std::move(clip.mask));
         clip.group->SetClipMode(ClipMode::Path);
     }
+    JoinOutlines(*root_);
     return root_->Children().empty() ? nullptr : std::move(root_);
 }
 

@@ -84,6 +84,8 @@ TEST_F(PdfImport, PathsAndPaints)
         {"0 0 1 RG 0 0 m 9 0 l 9 9 l b", "{000000/0000FF 0 0 9 9}"},
         {"0 0 m 9 0 l 9 9 l f", "{000000 0 0 9 9}"},
         {"0 0 m 9 0 l 9 9 l B", "{000000/000000 0 0 9 9 open}"},
+        {"0 0 9 9 re f 1 0 0 RG 0 0 9 9 re S 0 0 9 9 re f [3] 0 d 0 0 9 9 re S",
+         "{000000/FF0000 0 0 9 9}{000000 0 0 9 9}{-/FF0000 0 0 9 9}"},
         {"0 0 m 9 0 l 9 9 l h 500 500 m S", "{-/000000 0 0 9 9}"},
         {"0 0 m 9 0 l 9 9 l h 0 20 l S", "{-/000000 0 0 9 20 open}"},
         {".7071 .7071 -.7071 .7071 9 0 cm 0 0 10 10 re f", "{000000 0 0 14 14}"},
@@ -215,6 +217,8 @@ TEST_F(PdfImport, TransparencyGroupsFadeAsAWhole)
               "{<faded 1>2" + black + "{FFFFFF 9 0 81 72}{FFFFFF*50 0 0 81 72}}" + black);
     EXPECT_EQ(tree(group, Square + "90 0 9 9 re f"),
               "{<faded 1>0{000000*50 0 0 72 72}{000000*50 90 63 99 72}}" + black);
+    EXPECT_EQ(tree(group, Square + "1 0 0 RG 0 0 72 72 re S"),
+              "{<faded 1>2{000000/FF0000 0 0 72 72}{FFFFFF*50 -1 -1 73 73}}" + black);
     EXPECT_EQ(tree("", Square), "{000000*50 0 0 72 72}" + black);
     EXPECT_EQ(tree(group, ""), black);
 }

@@ -62,6 +62,9 @@ TEST_F(PostScriptImport, PaintedPathsBecomeShapes)
          L"0 20 10 40 O fill 0000FF, 0 0 4 5 C stroke 0000FF"},
         {"0 0 10 0 360 arc fill 0 0 10 90 180 arcn stroke", L"0 0 20 20 O fill 000000, 0 0 20 20 C stroke 000000"},
         {"0 0 10 0 90 arc stroke", L"0 0 10 10 C stroke 000000"},
+        {"0 0 moveto 9 0 lineto 9 9 lineto gsave closepath gsave fill grestore 1 0 0 setrgbcolor stroke grestore "
+         "gsave fill grestore stroke",
+         L"0 0 9 9 O fill 000000 stroke 0000FF, 0 0 9 9 O fill 000000, 0 0 9 9 C stroke 000000"},
         {"99 99 moveto 0 0 moveto gsave 10 10 lineto 50 50 moveto stroke grestore", L"0 0 10 10 C stroke 000000"},
         {"0 0 1 0 k 0 0 1 XA 0 0 m 9 0 l 9 9 9 9 v b", L"0 0 9 9 O fill 00F1FF stroke FF0000"},
         {"0 0 1 0 (PANTONE Yellow) 0 x 1 0 0 (Own) 0.2 1 XX 0 0 m 9 0 l 9 9 9 9 v b",
