@@ -39,7 +39,7 @@ void MergeOverlappingClusters(Clusters& clusters)
 
 void CVX_ObjectCluster::Add(CVX_VornObject& object)
 {
-    const Bounds place = Grown(object.GetBounds(), 0.001); // shapes that touch do so but for their rounding
+    const Bounds place = Grown(object.GetBounds(), 0.05); // shapes that touch do so but for their rounding
     if (Objects.empty())
         bounds = place;
     bounds.Include(place);

@@ -3,6 +3,8 @@
 #include "document/effects/growth.h"
 #include "document/effects/line_clipping.h"
 #include "document/objects/object_tree.h"
+#include "geometry/box_tree.h"
+#include "geometry/plane.h"
 #include "platform/system/cancel.h"
 #include "platform/system/parallel.h"
 
@@ -169,6 +171,65 @@ void CutOffSlits(ClipperLib::Path& polygon)
     }
     kept.pop_back();
     polygon = std::move(kept);
+}
+
+void DropSlits(Paths& areas)
+{
+    std::ranges::for_each(areas, CutOffSlits);
+    std::erase_if(areas, IsSlit);
+}
+
+Point ToPoint(IntPoint corner)
+{
+    return {double(corner.X), double(corner.Y)};
+}
+
+// Rounding leaves gaps between areas that meet, smaller than a machine's step. There each edge takes the corners beside
+// it, so that a union finds the same edge on both sides. False when nothing has moved.
+bool CloseGaps(Paths& areas)
+{
+    constexpr double reach = 4, diagonal = 1.5 * reach; // a hundredth of a millimeter in x and in y
+    std::vector<IntPoint> corners;
+    std::vector<BoxTree::Item> places;
+    for (const ClipperLib::Path& polygon : areas) {
+        for (const IntPoint corner : polygon) {
+            places.push_back({Bounds::Of(ToPoint(corner)), corners.size()});
+            corners.push_back(corner);
+        }
+    }
+    const BoxTree tree(places);
+    std::vector<size_t> near;
+    std::vector<bool> stays(corners.size(), true); // and stands for those next to it
+    for (size_t i = 0; i < corners.size() && !IsCancelled(); ++i) {
+        if (!stays[i])
+            continue;
+        tree.FindOverlapping(Grown(places[i].box, reach), near);
+        for (const size_t other : near)
+            stays[other] = other == i;
+    }
+
+    const auto join = [&](const ClipperLib::Path& polygon) {
+        ClipperLib::Path joined;
+        std::vector<size_t> beside;
+        for (size_t i = 0; i < polygon.size() && !IsCancelled(); ++i) {
+            const Point from = ToPoint(polygon[i]), to = ToPoint(polygon[(i + 1) % polygon.size()]);
+            tree.FindOverlapping(Grown(Bounds::Of(from, to), reach), beside);
+            std::erase_if(beside, [&](size_t corner) {
+                return !stays[corner] || DistancePointToSegment(ToPoint(corners[corner]), from, to) > diagonal;
+            });
+            std::ranges::sort(beside, {}, [&](size_t corner) { return Dot(ToPoint(corners[corner]), to - from); });
+            for (const size_t corner : beside) {
+                if (joined.empty() || joined.back() != corners[corner])
+                    joined.push_back(corners[corner]);
+            }
+        }
+        if (joined.size() > 1 && joined.front() == joined.back())
+            joined.pop_back();
+        return joined;
+    };
+    const Paths before = areas;
+    ForEachInParallel(areas.size(), [&](size_t i) { areas[i] = join(before[i]); });
+    return areas != before;
 }
 
 struct UnitedArea {
@@ -391,8 +452,11 @@ Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams
     }
     Paths united = UniteAreas(std::move(areas));
     if (objects.size() > 1) {
-        std::ranges::for_each(united, CutOffSlits);
-        std::erase_if(united, IsSlit);
+        DropSlits(united); // first, as a corner beside its mouth would make a notch of a slit
+        if (CloseGaps(united)) {
+            united = Simplify(united, pftNonZero);
+            DropSlits(united);
+        }
     }
     return {united, ClipLines(lines, united, false)};
 }

@@ -29,7 +29,7 @@ TEST_F(Prepared, ShapesThatOverlapAreCutAsOneOutline)
 {
     Welded(1, 1);
     Welded(2, 1);
-    Welded(3.5, 1);
+    Welded(4.0002, 1); // touches them but for a rounding
     CVX_VornObject& alone = Welded(11, 5); // over the edge of the mat
     Welded(20, 1);
     Welded(21, 1);
@@ -37,14 +37,14 @@ TEST_F(Prepared, ShapesThatOverlapAreCutAsOneOutline)
 
     const Recorder cut = Cut();
     ASSERT_FALSE(cut.strokes.empty());
-    EXPECT_NEAR(cut.strokes[0].length, 13, 0.01);
+    EXPECT_NEAR(cut.strokes[0].length, 14, 0.01);
     EXPECT_EQ(cut.strokes[0].action, 'S');
-    EXPECT_NEAR(cut.Length(), 13 + 4, 0.01);
+    EXPECT_NEAR(cut.Length(), 14 + 4, 0.01);
     bool weld = false;
     EXPECT_EQ(root.IsWeld(weld), Agreement::Same);
     EXPECT_TRUE(weld);
 
-    EXPECT_NEAR(Cut({.clip = false}).Length(), 13 + 8 + 10, 0.01) << "nothing is left of the clipping before";
+    EXPECT_NEAR(Cut({.clip = false}).Length(), 14 + 8 + 10, 0.01) << "nothing is left of the clipping before";
     EXPECT_EQ(list.object_set->Prepared()[1], &alone);
     EXPECT_NEAR(Cut({.weld = false, .clip = false}).Length(), 6 * 8, 0.01);
 }

@@ -185,6 +185,28 @@ TEST(Clipping, AreasThatMeetBecomeOne)
         CVX_BezierSegment edge = {wave[0], wave[1], wave[2], wave[3]};
         EXPECT_NEAR(hidden(wave, back), 2 * edge.ComputeLength(), 0.5);
     }
+
+    const auto square = MakeRectangle(0, 0, 1, 1);
+    const struct {
+        const char* what;
+        Point place;
+        size_t contours;
+    } cases[] = {{"a rounding between", {1.0002, 0}, 1}, {"a gap", {1.001, 0}, 2}, {"a common corner", {1, 1}, 2}};
+    for (const auto& [what, place, contours] : cases) {
+        const auto other = MakeRectangle(place.x, place.y, 1, 1);
+        EXPECT_EQ(UnionObjectList({square.get(), other.get()})->Path().Subpaths().size(), contours) << what;
+    }
+
+    for (int degrees = 0; degrees < 90; degrees += 5) {
+        const double angle = degrees * std::numbers::pi / 180, sine = std::sin(angle), cosine = std::cos(angle);
+        const auto panel = MakeRectangle(0, 0, 3, 4), tab = MakeRectangle(3, 0.5, 1, 3),
+                   tip = MakeRectangle(4, 3.5, 1, 1);
+        for (CVX_VornObjectShape* part : {panel.get(), tab.get(), tip.get()})
+            part->Path().TransformBake({cosine, -sine, 0, sine, cosine, 0, 600, 600, 1});
+        const ShapePtr united = UnionObjectList({panel.get(), tab.get(), tip.get()});
+        EXPECT_EQ(united->Path().Subpaths().size(), 2u) << degrees << ": the tip has only a corner in common";
+        EXPECT_NEAR(length_of(*united), (14 + 2 + 4) * K, 0.5) << degrees << ": the tab is cut off";
+    }
 }
 
 TEST(Clipping, UnitesTheContoursOfAShape)
