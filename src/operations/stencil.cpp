@@ -184,7 +184,8 @@ StrokeAreas FindStrokeAreas(const ObjectLinks& objects)
     for (CVX_VornObject* object : objects) {
         if (IsCancelled())
             break;
-        if (object->GetType() == CVX_VornObjectType::Text)
+        const bool clips = IsClip(*object) && object->GetParent()->GetClipMode() == ClipMode::Path;
+        if (clips || object->GetType() == CVX_VornObjectType::Text) // no line is seen of what clips, unlike of a mask
             continue;
         if (object->HasChildGeometry())
             areas.merge(FindStrokeAreas(ChildrenOf(*object)));

@@ -282,14 +282,25 @@ TEST_F(Cutting, AStrokeBecomesTheBandThatItCovers)
     EXPECT_EQ(plain.GetParent(), &root) << "there is no stroke";
     root.RemoveChild(&plain);
 
-    auto& pin = Add(root, MakeLine({{5, 5}, {7, 5}}));
-    pin.SetStrokeWidth(0.5 * K);
-    pin.SetStrokeCap(StrokeCap::Round);
-    convert(pin);
-    const CVX_VornObject& rod = *root.GetChild(1)->Children().back();
-    EXPECT_TRUE(Covers(rod, {4.8, 5}) && !Covers(rod, {4.78, 5.2})) << "the cap is round";
-    EXPECT_EQ(ContoursOf(*root.GetChild(1)).size(), 1u) << "the line itself would be cut, too";
-    root.RemoveChild(root.GetChild(1));
+    for (const double end : {7.0, 5.001}) { // of a line and of a dot
+        auto& pin = Add(root, MakeLine({{5, 5}, {end, 5}}));
+        pin.SetStrokeWidth(0.5 * K);
+        pin.SetStrokeCap(StrokeCap::Round);
+        convert(pin);
+        const CVX_VornObject& rod = *root.GetChild(1)->Children().back();
+        EXPECT_TRUE(Covers(rod, {4.8, 5}) && !Covers(rod, {4.78, 5.2})) << "the cap is round";
+        EXPECT_EQ(ContoursOf(*root.GetChild(1)).size(), 1u) << "the line itself would be cut, too";
+        root.RemoveChild(root.GetChild(1));
+    }
+
+    for (const Point way : {Point{0, 2}, {0, -2}, {2, 0}, {-2, 0}}) {
+        auto& spike = Add(root, MakeLine({Point{5, 5} + way, {5, 5}, Point{5, 5} + way}));
+        spike.SetStrokeWidth(0.5 * K);
+        spike.SetStrokeJoin(StrokeJoin::Round);
+        convert(spike);
+        EXPECT_TRUE(Covers(*root.GetChild(1)->Children().back(), Point{5, 5} - way * 0.1)) << "its tip is round";
+        root.RemoveChild(root.GetChild(1));
+    }
 
     auto& fold = Add(root, MakeLine({{5, 5}, {7, 5}}));
     fold.Path().Subpaths().front()->closed = true; // out and back
@@ -308,4 +319,10 @@ TEST_F(Cutting, AStrokeBecomesTheBandThatItCovers)
     const CVX_VornObject& dashed = *root.GetChild(1)->Children().back();
     EXPECT_GT(dashed.CountSubpaths(false), 5);
     EXPECT_NEAR(AreaOf(dashed), 2 / K, 0.2 / K);
+
+    auto& clipped = Add<CVX_VornObjectGroup>(root);
+    Add(clipped, MakeRectangle(5, 5, 2, 2)).SetStrokeType(StrokeType::None);
+    Add(Add<CVX_VornObjectGroup>(clipped), MakeCircle(6, 6, 1));
+    clipped.SetClipMode(ClipMode::Path);
+    EXPECT_TRUE(FindStrokeAreas({&clipped}).empty()) << "of what clips no line is seen";
 }

@@ -65,7 +65,8 @@ private:
         Add(at + before * distance_, out);
         if (sine * distance_ < 0)
             return Add(at, out); // the sides cross
-        const double turn = std::atan2(sine, cosine);
+        // Outwards, also where a line turns back: the sine may be -0.
+        const double turn = std::atan2(std::copysign(sine, distance_), cosine);
         const Point middle = Normalized(before + after);
         if (join_ == OffsetJoin::Round) {
             const int steps = static_cast<int>(std::ceil(std::abs(turn) / arc_step_));
@@ -134,10 +135,10 @@ Paths MakeMargin(const Polygons& polygons, double distance, OffsetJoin join, dou
     if (distance > 0) {
         const StripMaker round(distance, OffsetJoin::Round, miter_limit);
         for (Polygon line : polygons.open) {
-            if (line.size() == 1)
-                strips.push_back({maker.SurroundPoint(line.front())});
-            else if (cap == StrokeCap::Round)
+            if (cap == StrokeCap::Round)
                 strips.push_back({round.SurroundPoint(line.front()), round.SurroundPoint(line.back())});
+            else if (line.size() == 1)
+                strips.push_back({maker.SurroundPoint(line.front())});
             for (int side = 0; side < 2; side++) {
                 if (cap == StrokeCap::Square)
                     Prolong(line, distance);
