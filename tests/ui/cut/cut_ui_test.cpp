@@ -767,12 +767,12 @@ TEST_F(Cut, WhatLiesOutsideTheMatIsAskedAboutAndTilesAreNear)
 {
     AddRectangle(-1, 2, 3, 1);
     int visit = 0;
-    for (const int answer : {IDCANCEL, IDNO}) {
+    for (const int answer : {IDCANCEL, IDNO, IDNO}) {
         In(cut_window, [&](HWND dialog) {
             EXPECT_FALSE(SendMessageW(FindItem(dialog, Banner::CutTiles), BM_GETCHECK));
             visit++;
             ClickItem(dialog, cut_button);
-            EXPECT_EQ(SendMessageW(FindItem(dialog, Banner::CutTiles), BM_GETCHECK), visit == 2);
+            EXPECT_EQ(SendMessageW(FindItem(dialog, Banner::CutTiles), BM_GETCHECK), visit >= 2);
             ClickItem(dialog, IDCANCEL);
         });
         In(L"outside the mat", answer);
@@ -796,10 +796,9 @@ TEST_F(Cut, TilesEndWithTheDesignThatNeedsThem)
 {
     CVX_VornObject& sign = AddRectangle(-1, 2, 3, 1);
     In(cut_window, [](HWND dialog) {
-        ClickItem(dialog, cut_button);
+        Tick(dialog, Banner::CutTiles, true);
         ClickItem(dialog, IDCANCEL);
     });
-    In(L"outside the mat", IDNO);
     Run(command::CutWith);
 
     sign.SetPosition(4, 2);

@@ -267,7 +267,7 @@ private:
                                     .no_text = ProgramText(text::Tiles_62114)};
         const int answer = ShowMessageBoxById(box, text::CutSession, text::PartOfTheDesignLiesOutside);
         if (answer == IDNO) {
-            cut_.project.cut_ticks.tiles = true;
+            cut_.project.cut_ticks.tiles = tiles_for_now_ = true;
             RefreshPreview();
             panes_[tiles_page]->DataToControls();
             tabs_.SelectPage(tiles_page);
@@ -279,7 +279,10 @@ private:
     {
         switch (button) {
         case IDCANCEL:
-        case end_code::EditCalibration: return true;
+        case end_code::EditCalibration:
+            if (tiles_for_now_) // the next design that is too long is asked about again
+                cut_.project.cut_ticks.tiles = false;
+            return true;
         case Cut: return AskAboutRest() && ControlsToData();
         case end_code::SetOrigin: return ControlsToData();
         case end_code::PrintAndCut: return panes_[0]->ControlsToData();
@@ -308,6 +311,7 @@ private:
     CVX_ControlButton print_cut_, save_, set_origin_, calibrate_, cut_order_, cancel_, cut_button_;
     std::vector<std::unique_ptr<CutPane>> panes_; // General, Cut By Color, Tiles
     SIZE least_size_;                             // of the client area
+    bool tiles_for_now_ = false;                  // ticked by the question
 };
 
 } // namespace
