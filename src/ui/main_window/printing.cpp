@@ -220,9 +220,12 @@ bool Printing::MayPrintMarks(const std::vector<CVX_VornPage*>& pages, const CVX_
     };
     if (!std::ranges::all_of(pages, has_room))
         return CVX_Dialog().DoModal(dialog::marks_do_not_fit::Template, GetOwner()) == IDOK;
-    return std::ranges::none_of(pages, [&](CVX_VornPage* page) { return IsAnyMarkOnDark(*page, settings); }) ||
-           ShowMessageBoxById({GetOwner(), MB_OKCANCEL | MB_ICONWARNING}, text::PrintRegistrationMarks,
-                              text::TheRegistrationMarksLieOnA) == IDOK;
+    const auto has_marks = [](const CVX_VornPage* page) { return bool(LayoutRegMarks(page->GetProject(), *page)); };
+    const bool has_any = std::ranges::any_of(pages, has_marks);
+    if (has_any && std::ranges::none_of(pages, [&](CVX_VornPage* page) { return IsAnyMarkOnDark(*page, settings); }))
+        return true;
+    return ShowMessageBoxById({GetOwner(), MB_OKCANCEL | MB_ICONWARNING}, text::PrintRegistrationMarks,
+                              has_any ? text::TheRegistrationMarksLieOnA : text::NothingHereHasALineTo) == IDOK;
 }
 
 bool Printing::PrintPages(PrintJob& job, const std::vector<CVX_VornPage*>& pages, const CVX_VornPrintSettings& settings)

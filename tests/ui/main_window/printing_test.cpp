@@ -224,6 +224,10 @@ TEST_F(Printout, AsksBeforeAMarkIsLostOnADarkPicture)
         Run(command::Print);
         picture.DetachFromParent();
     }
+    AddBlack(3, 3, 2, 3).SetCutDrawType(CutDrawType::PrintCutPrint);
+    Page().Root().RemoveChild(Page().Root().GetChild(0));
+    In(L"no registration marks are printed", IDCANCEL);
+    Run(command::Print);
 }
 
 TEST_F(Printout, APrintedSheetIsCutByTheMarksThatItHas)
