@@ -321,13 +321,18 @@ FileChooser::FileChooser(FileRequest& request, const std::wstring& folder, GtkWi
         gtk_file_chooser_set_current_name(chooser_, ToUtf8(CompleteFileName(request.name, request)).c_str());
     if (request.draw_preview)
         AddPreview();
-    // The columns of an empty folder are wider than the window until that changes its size.
-    const auto widen = +[](GtkWindow* window, gpointer) {
+    // The columns of an empty folder are wider than the window until that changes its size. With large letters GTK
+    // makes it larger than a small screen, and its buttons would lie below that.
+    const auto fit = +[](GtkWindow* window, GtkWidget* near) {
+        constexpr int title_bar = 40;
         int width = 0, height = 0;
         gtk_window_get_size(window, &width, &height);
-        gtk_window_resize(window, width + 1, height);
+        GdkWindow* place = gtk_widget_get_window(near);
+        GdkRectangle work{};
+        gdk_monitor_get_workarea(gdk_display_get_monitor_at_window(gdk_window_get_display(place), place), &work);
+        gtk_window_resize(window, std::min(width + 1, work.width), std::min(height, work.height - title_bar));
     };
-    g_signal_connect(dialog_, "map", G_CALLBACK(widen), nullptr);
+    g_signal_connect(dialog_, "map", G_CALLBACK(fit), owner ? owner : dialog_); // it has no place of its own yet
 }
 
 void FileChooser::AddFilters()
