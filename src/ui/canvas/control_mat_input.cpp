@@ -114,7 +114,7 @@ void CVX_VornControlMatUI::PopTemporaryTool()
 {
     if (!HasTemporaryTool() || IsDragging())
         return;
-    tool_stack_.resize(1);
+    tool_stack_ = {tool_stack_.front()};
     SelectTool(tool_stack_.front(), false);
     CallTool([](CVX_VornToolUI& tool) { tool.OnResume(); });
 }
