@@ -1,4 +1,4 @@
-// How a lower layer calls a higher one: it declares a hook, and app/wiring.cpp fills it.
+// How a lower layer calls a higher one: it declares a hook, and a higher one fills it, mostly app/wiring.cpp.
 //
 //     inline Hook<bool(CVX_Window parent, CVX_VornColor& color)> PickColor{"PickColor"};
 #pragma once

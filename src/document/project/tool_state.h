@@ -45,6 +45,6 @@ public:
 
     CVX_VornToolType tool_type = CVX_VornToolType::Arrow;
     CVX_VornObject* pen_path = nullptr; // that the pen draws
-    int32_t pen_clicks = 0;             // 0 for a new path, 1 for one that was taken up again
+    int32_t pen_clicks = 0;             // on it; 1 when it is taken up again
     bool pen_path_dropped = false;      // it was deleted while the pen drew it
 };

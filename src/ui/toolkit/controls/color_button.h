@@ -7,7 +7,7 @@
 
 #include <functional>
 
-// Lets the user change the colour; true when he did. The colour picker puts itself here at start-up.
+// Lets the user change the colour; true when he did. app/wiring.cpp puts the colour picker here.
 inline Hook<bool(CVX_Window parent, CVX_VornColor& color)> PickColor{"PickColor"};
 
 // After each picker the dialog gets the button's command, also when the colour is the old one.
