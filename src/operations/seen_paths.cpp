@@ -95,13 +95,13 @@ private:
 
     static const Bounds& GetBox(const CVX_VornObject& object) { return object.GetEffectivePath().outlineBounds; }
 
-    bool IsRectangle() const
+    bool IsRectangle() const // but for the rounding of files
     {
         const auto& contours = outline_->GetEffectivePath().Subpaths();
         const Bounds& box = GetBox(*outline_);
         const auto is_corner = [&box](const CVX_VornPathPoint* point) {
-            const Point at = point->Position();
-            return (at.x == box.left || at.x == box.right) && (at.y == box.top || at.y == box.bottom);
+            const Point at = point->Position(), center = box.Center();
+            return AreNear(at, {at.x < center.x ? box.left : box.right, at.y < center.y ? box.top : box.bottom}, 0.001);
         };
         return contours.size() == 1 && contours[0]->Points().size() >= 4 && contours[0]->Points().size() <= 5 &&
                std::ranges::all_of(contours[0]->Points(), is_corner);

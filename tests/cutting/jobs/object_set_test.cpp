@@ -29,7 +29,7 @@ TEST_F(Prepared, ShapesThatOverlapAreCutAsOneOutline)
 {
     Welded(1, 1);
     Welded(2, 1);
-    Welded(4.0002, 1); // touches them but for a rounding
+    Welded(4.0002, 1);                     // touches them but for a rounding
     CVX_VornObject& alone = Welded(11, 5); // over the edge of the mat
     Welded(20, 1);
     Welded(21, 1);
@@ -273,6 +273,22 @@ TEST_F(Prepared, TheBoundsOfACutAreThoseOfItsLines)
     const CVX_RhinestoneSettings stones = {.sizemm = 25.4 / std::numbers::pi, .spacingmm = 25.4};
     Add(root, MakeRectangle(2, 2, 4, 2)).SetRhinestoneSettings(&stones, true);
     expect_lines("stones lie astride an outline", 12);
+}
+
+TEST_F(Prepared, AFrameThatAFileHasRoundedLeavesWhatLiesInside)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    const auto add = [&group](std::initializer_list<Point> corners) {
+        CVX_VornObject& shape = Add<CVX_VornObjectShape>(group);
+        for (const Point corner : corners)
+            shape.Path().LineTo(corner * K);
+        shape.Path().EndSubpath()->closed = true;
+        shape.SetFillType(FillType::Color);
+    };
+    add({{2, 2}, {4, 2}, {4, 6}, {4, 4}, {2, 4}}); // a whisker has no area
+    add({{1, 1}, {8, 1.000001}, {8, 8}, {1, 8}});
+    group.SetClipMode(ClipMode::Path);
+    EXPECT_NEAR(Cut().Length(), 8 + 2, 0.01);
 }
 
 TEST_F(Prepared, WhatIsClippedIsCutInTheSameOrderEachTime)
