@@ -30,7 +30,7 @@ CVX_UndoActionItem_Vorn_DeletePage::CVX_UndoActionItem_Vorn_DeletePage(std::uniq
 {
     page_id = page->GetId();
     index_ = index;
-    page->GetProject().tool_data.ForgetObject(page->Root());
+    page->GetProject().tool_state.ForgetObject(page->Root());
     held_ = std::move(page);
 }
 

@@ -345,7 +345,7 @@ bool RestorePage(CVX_VornPage& page, std::string_view document, HeldPictures& pi
     page.selection.Clear();
     page.selection.nodes.Clear();
     page.selection.text_cursor = false;
-    page.GetProject().tool_data.ForgetObject(page.Root());
+    page.GetProject().tool_state.ForgetObject(page.Root());
     if (!parts.moved.empty())
         TakeFromBelow(page.Root(), parts.moved, objects, format.finder);
     RestoreChildren(page.Root(), parts.places, objects, format.finder);

@@ -132,7 +132,7 @@ void CVX_UndoActionItem_Vorn_AddLayer::Undo(UndoFormat& format)
     if (!object || !object->GetParent())
         return;
     object->GetPage()->selection.RemoveWithAllBelow(*object);
-    format.project.tool_data.ForgetObject(*object);
+    format.project.tool_state.ForgetObject(*object);
     object->GetParent()->TakeChild(object);
     format.project.text_insertion_point = text_origin_;
 }
@@ -384,7 +384,7 @@ void CVX_UndoActionItem_Vorn_DrawBezierPath::Apply(UndoFormat& format)
     object->RebuildEffects();
     object->MarkModified();
 
-    CVX_VornToolData& tools = format.project.tool_data;
+    CVX_VornToolData& tools = format.project.tool_state;
     if (contour.closed || !contour.LastPoint()) {
         tools.pen_path = nullptr;
         return;

@@ -359,7 +359,7 @@ TEST_F(History, ThePenGoesBackNodeByNodeOnItsOwnContour)
     path.MoveTo({0, 0});
     path.LineTo({100, 1e-15});
     CVX_VornSubpath& drawn = *path.EndSubpath();
-    project.tool_data.pen_path = &shape;
+    project.tool_state.pen_path = &shape;
     path.BeginPenEdit(*drawn.LastPoint(), true);
     for (const Point click : {Point{100, 100}, Point{0, 0}}) {
         Edit([&](auto& undo) {
@@ -371,13 +371,13 @@ TEST_F(History, ThePenGoesBackNodeByNodeOnItsOwnContour)
     }
     ASSERT_TRUE(drawn.closed);
     const size_t closed_points = drawn.Points().size();
-    project.tool_data.pen_path = nullptr;
+    project.tool_state.pen_path = nullptr;
     Selection().AddObject(&shape);
     Transform([&] { Selection().MoveTo(3, 3); });
 
     history.Undo();
     history.Undo();
-    EXPECT_EQ(project.tool_data.pen_path, &shape);
+    EXPECT_EQ(project.tool_state.pen_path, &shape);
     EXPECT_FALSE(drawn.closed);
     EXPECT_LT(Distance(drawn.LastPoint()->Position(), {100, 100}), 0.01);
     history.Undo();
@@ -387,7 +387,7 @@ TEST_F(History, ThePenGoesBackNodeByNodeOnItsOwnContour)
     history.Redo();
     EXPECT_TRUE(drawn.closed);
     EXPECT_EQ(drawn.Points().size(), closed_points);
-    EXPECT_EQ(project.tool_data.pen_path, nullptr);
+    EXPECT_EQ(project.tool_state.pen_path, nullptr);
 }
 
 TEST_F(History, LettersComeBackInOrderWithTheCaretBehindThem)

@@ -3,7 +3,7 @@
 
 #include "document/objects/group.h"
 
-enum class CanvasSizeType : int32_t { L = 0, F = 1 };
+enum class CanvasSizeType : int32_t { L = 0, F = 1 }; // only kept for documents
 
 // Which design of the canvas library, and how it is placed. Lengths are in user units. The setters keep the sides in
 // proportion when they shall, and count changes.
@@ -25,7 +25,7 @@ struct CVX_VornCanvasRecord {
     bool flip_horizontal = false, flip_vertical = false;
     bool use_fill_color = true;
     CVX_VornColor fill_color;
-    int32_t change_count = 0; // the canvas browser reads and resets it
+    int32_t change_count = 0; // only tests ask for it
 };
 
 class CVX_VornObjectCanvas : public CVX_VornObjectGroup {

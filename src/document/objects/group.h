@@ -25,7 +25,7 @@ public:
     CVX_VornObjectGroup() : CVX_VornObjectGroup(CVX_VornObjectType::Group) {}
     ObjectPtr NewSameKind() const override { return std::make_unique<CVX_VornObjectGroup>(); }
 
-    std::vector<int32_t> member_ids; // while an older document is read
+    std::vector<int32_t> member_ids; // copied along; no reader fills them
 
 protected:
     using CVX_VornObjectGroup_Base::CVX_VornObjectGroup_Base;

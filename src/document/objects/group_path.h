@@ -58,7 +58,7 @@ public:
     double GetStartLength() const;
     void SetStartLength(double offset);
 
-    int32_t subtype = 1;
+    int32_t subtype = 1; // copied along; nothing reads it
 
 protected:
     void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags) override;

@@ -21,7 +21,6 @@ class CVX_FilePath;
 class CVX_GraphicsContext;
 class CVX_VornCutMaterialPreset;
 class CVX_VornCutterSettingsToolData;
-class CVX_VornDefaultStyle;
 class CVX_VornFontLibrary;
 class CVX_VornGradient;
 class CVX_VornLineStyle;
@@ -216,7 +215,7 @@ public:
     bool permanent_group = false; // joins a text on a path and its guide
     LookPart look_part = LookPart::None;
     int32_t tag = 0;          // free for importers
-    int32_t header_value = 0; // stored and copied; nothing reads it
+    int32_t header_value = 0; // copied along; nothing reads it
 
     // Bounds, in internal units. Those of containers are computed when they are read.
     const Bounds& GetBounds() const;     // of the outline
@@ -262,7 +261,7 @@ public:
 
     // Baking, so that matrices become the identity and everything stays where it is seen
     void CommitTopLevel(TransformFlags flags); // ApplyIdentity of the outermost object that this one lies in
-    CVX_VornObjectType PushMatrixToChildren();
+    CVX_VornObjectType PushMatrixToChildren(); // groups and folders do, and return Plain
 
     CVX_Matrix3x3 GetAncestorMatrix() const;
     CVX_Matrix3x3 GetWorldMatrix() const;
@@ -284,13 +283,13 @@ public:
     CVX_VornPathList& GetEffectivePath();
     const CVX_VornPathList& GetEffectivePath() const;
     CVX_VornPathList& GetEffectPathList(EffectPathFlags flags);
-    double em_width = 1, em_height = 1;
+    double em_width = 1, em_height = 1; // of letters: a unit of their font, in user units
 
     void ClosePaths();
     void ReversePaths();
     void RemoveInnerSubpaths();
     void ClearPointMarks();
-    virtual void ApplyPageOffset(double dx, double dy, double height, bool flip_y);
+    virtual void ApplyPageOffset(double dx, double dy, double height, bool flip_y); // flipped, y becomes height - y
 
     // Counts and questions
     int CountSubpaths(bool recurse) const;
@@ -341,13 +340,13 @@ public:
     CVX_VornObject* GetShadowObject() const;
     void SetShadowObject(ObjectPtr shadow); // a finished one
     void RebuildShadow();                   // after the outline changed
-    void BuildShadowObject();
-    void UpdateShadow(bool build);
-    void ApplyShadowToPath(); // the shadow's contours become the object's own
+    void BuildShadowObject();               // when there is none; it is made as soon as somebody looks
+    void UpdateShadow(bool build);          // else the object's contours learn which lie inside others
+    void ApplyShadowToPath();               // the shadow's contours become the object's own
 
     // Dashes along the outline
     bool HasDash() const;
-    bool BuildDash(std::vector<ObjectPtr>* out = nullptr);
+    bool BuildDash(std::vector<ObjectPtr>* out = nullptr); // which gets dashes of its own
     CVX_VornObjectDash* GetDashChild() const;
     std::unique_ptr<CVX_VornObjectDash> DetachDashChild();
 
@@ -382,7 +381,8 @@ public:
     virtual void RelayoutOnPath() {}              // texts on paths follow their guide
 
     // What a cut job gets
-    void MarkIfOutsideRect(double x0, double x1, double y0, double y1, ObjectLinks& out);
+    void MarkIfOutsideRect(double left, double right, double top, double bottom, ObjectLinks& out);
+    // The object, or what stands in its place (see CutStandIns); none when it isn't cut
     CVX_VornObject* GetCutObjectForJob(CutObjectFlags flags, const CutJobKey* key);
     void SetJobObject(ObjectPtr object, const CutJobKey* key); // without a key all are dropped
     CutStandIns& GetStandIns();
@@ -398,7 +398,7 @@ public:
     void DrawHandles(const CVX_VornPathPoint& point, CVX_GraphicsContext& context, const CVX_VornColor& color,
                      DrawFlags option) const;
     void DrawNodeHandles(CVX_GraphicsContext& context, CVX_VornPathPoint& point) const;
-    CVX_GraphicsContext& GetThumbnail(); // 26 x 26, for the layers panel
+    CVX_GraphicsContext& GetThumbnail(); // a square of ThumbnailSize, for the layers panel
 
     // Compact records of content packages
     void WriteBinary(CVX_BitStream& stream, uint32_t parameter) const;
@@ -504,7 +504,7 @@ private:
     bool visible_ = true;
     bool locked_ = false;
     bool weld_ = false;
-    bool outside_area_ = false;
+    bool outside_area_ = false; // while a cut is prepared
     bool keep_aspect_ratio_ = DefaultKeepAspectRatio;
     bool thumbnail_dirty_ = true;
     mutable bool bounds_stale_ = false; // of a container

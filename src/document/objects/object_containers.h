@@ -1,4 +1,4 @@
-// How containers answer for their children. For the bodies of CVX_VornObject.
+// How containers answer for their children, and a selection for its objects.
 #pragma once
 
 #include "document/objects/object_tree.h"

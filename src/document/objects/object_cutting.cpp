@@ -57,13 +57,13 @@ bool CVX_VornObject::IsWelded() const
     return weld;
 }
 
-void CVX_VornObject::MarkIfOutsideRect(double x0, double x1, double y0, double y1, ObjectLinks& out)
+void CVX_VornObject::MarkIfOutsideRect(double left, double right, double top, double bottom, ObjectLinks& out)
 {
     if (type_ == CVX_VornObjectType::Image || IsWelded())
         return;
     IntegerBounds points;
     points.AddLeaves(*this);
-    outside_area_ = points.count > 1 && !Bounds{x0 * K, y0 * K, x1 * K, y1 * K}.Contains(points.box);
+    outside_area_ = points.count > 1 && !Bounds{left * K, top * K, right * K, bottom * K}.Contains(points.box);
     if (outside_area_)
         out.push_back(this);
 }

@@ -17,15 +17,14 @@ struct CutJobKey {
     inline static std::atomic<uint64_t> last_number = 0;
 };
 
-// What is cut in the object's place. Whoever prepares the cut owns what the links lead to.
+// What is cut in the object's place; GetCutObjectForJob chooses. Whoever prepares the cut owns what the links lead to.
+// A source has a weld result and a clipped copy only while CVX_VornCutObjectSet prepares it; jobs find the others.
 struct CutStandIns {
     CVX_VornObject* weld_result = nullptr;     // the first object of a cluster that was welded has it
     CVX_VornObject* weld_substitute = nullptr; // the object itself, when it has nothing to be welded with
     CVX_VornObject* clipped_copy = nullptr;    // what lies within the cut area
     std::map<uint64_t, ObjectPtr> prepared;    // by the number of the job
 };
-
-inline constexpr double DefaultMiterLimit = 10;
 
 struct ObjectExtras {
     ObjectExtras();

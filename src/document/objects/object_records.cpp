@@ -163,7 +163,7 @@ bool CVX_VornObject::ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter, 
     fill_type_ = ReadCode(reader, FillType::Gradient);
     SetFillColor(CVX_VornColor::FromColorRef(reader.ReadUInt32()));
     fill_alpha_ = std::max(ReadNumber(reader.ReadFloat(), 1), 0.0);
-    reader.ReadUInt32();
+    reader.ReadUInt32(); // the marker
     if (fill_type_ == FillType::Pattern) {
         CVX_VornPatternFill fill;
         if (!fill.ReadBinary(reader))
@@ -184,7 +184,7 @@ bool CVX_VornObject::ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter, 
             dash.lengths[i] = std::max(ReadNumber(reader.ReadDouble(), 0), 0.0);
         SetDashStyle(GetLineStyleList().FindStored(dash), false);
     }
-    reader.ReadUInt32();
+    reader.ReadUInt32();                       // the marker
     if (cutdraw_type_ == CutDrawType::Score) { // is cut as a dashed line now
         cutdraw_type_ = CutDrawType::Cut;
         SetDashStyle(GetLineStyleList().GetScoreStyle(), false);
@@ -216,7 +216,7 @@ bool CVX_VornObject::ReadBinary(CVX_BitReader& reader, uint32_t parameter)
     Mask mask{reader.ReadUInt32(), 0, parameter};
     name = reader.ReadString16();
     mask.key2 = reader.ReadUInt32();
-    reader.ReadUInt32();
+    reader.ReadUInt32(); // not used
     em_width = ReadNumber(reader.ReadDouble() - mask.Em(), 1);
     em_height = ReadNumber(reader.ReadDouble() - mask.Em(), 1);
     const uint32_t subpaths = reader.ReadUInt32();

@@ -89,6 +89,7 @@ CVX_VornObject* OutermostGroup(const CVX_VornObject& object)
     return outermost;
 }
 
+// By LookPart
 static constexpr const wchar_t* LookPartNames[] = {L"", L"<opacity>", L"<stroke>", L"<area>"};
 
 void SetLookPart(CVX_VornObject& object, LookPart part)

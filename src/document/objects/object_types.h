@@ -52,6 +52,7 @@ enum class CutDrawType : int32_t {
 
 enum class StrokeCap : int32_t { Butt = 0, Round = 1, Square = 2 };
 enum class StrokeJoin : int32_t { Miter = 0, Round = 1, Bevel = 2 };
+inline constexpr double DefaultMiterLimit = 10;
 enum class ObjectStyle : int32_t { Normal = 0, Shadow = 1, Blackout = 2, ShadowBlackout = 3, Mixed = 4 };
 inline bool IsBlackout(ObjectStyle style) // then only the outer contours are drawn and cut
 {

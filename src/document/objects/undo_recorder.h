@@ -16,6 +16,7 @@ public:
     virtual void DeleteObject(CVX_VornObject& object) = 0;      // takes it from its parent and keeps it
     virtual void ObjectTransformed(CVX_VornObject& object) = 0; // since its matrix was saved
     virtual void AppearanceChanges(CVX_VornObject& object) = 0; // soon; with everything below it
+    // The history's files have these numbers.
     enum class Property { Fill = 1, Stroke = 2, Weld = 4, CutDrawType = 5, Tool = 6, MaterialPreset = 7 };
     virtual void PropertyChanges(CVX_VornObject& object, Property property) = 0; // soon; of this object alone
 

@@ -7,7 +7,7 @@
 // The page of the printer that documents are printed on. In inches.
 struct CVX_PrinterPage {
     CVX_WideBuffer printer_name;
-    double horizontal_resolution = 300, vertical_resolution = 300; // dots per inch
+    double horizontal_resolution = 300, vertical_resolution = 300; // dots per inch; nothing reads them
     double paper_width = 1, paper_height = 1;
     Bounds margins; // that it can't print on
 };

@@ -4,6 +4,7 @@
 
 #include <array>
 
+// New pages take them in turn.
 static constexpr std::array<uint32_t, 6> PageColors = {0xFFFFFF, 0xFFFFFF, 0xFFFFFF, 0xFFFFFF, 0xFFFFFF, 0xFFFFFF};
 
 CVX_VornPage::CVX_VornPage(CVX_VornProject& project) : project_(project), id_(project.next_page_id++)
@@ -71,15 +72,15 @@ bool CVX_VornPage::CopyLayersFrom(const CVX_VornPage& other)
 
 void CVX_VornPage::SetCanvas(ObjectPtr canvas)
 {
-    background[0] = std::move(canvas);
-    if (background[0])
-        background[0]->SetPage(this);
+    background[Canvas] = std::move(canvas);
+    if (background[Canvas])
+        background[Canvas]->SetPage(this);
     ShowCanvas(canvas_shown_);
 }
 
 void CVX_VornPage::ShowCanvas(bool show)
 {
     canvas_shown_ = show;
-    if (background[0])
-        background[0]->SetVisible(show);
+    if (background[Canvas])
+        background[Canvas]->SetVisible(show);
 }

@@ -81,11 +81,12 @@ public:
     CVX_VornObject* SelectNextObject(int direction); // backwards below 1; none, and no change, at the end
 
     // Under the design, never selected, cut or printed
-    CVX_VornObject* GetCanvas() const { return background[0].get(); } // the mat template
+    enum Background { Canvas = 0, ScannedSheet = 2 };                      // 1 is free
+    CVX_VornObject* GetCanvas() const { return background[Canvas].get(); } // the mat template
     void SetCanvas(ObjectPtr canvas);
     void ShowCanvas(bool show);
     bool IsCanvasShown() const { return canvas_shown_; }
-    ObjectPtr background[3]; // drawn from the last to the first; the last is a scanned sheet
+    ObjectPtr background[3]; // by Background; drawn from the last to the first
 
     CVX_VornSelection selection{this};
     CVX_VornGuidelineList guidelines;
@@ -96,7 +97,7 @@ public:
     CVX_VornTileSettings tiling;
     RegMarkMode regmark_mode = RegMarkMode::None;
     Bounds regmark_margins;      // four distances, in inches
-    int32_t regmark_drawing = 0; // with which they came, while the project is open
+    int32_t regmark_drawing = 0; // the id of the drawing that brought them, while the project is open
     struct {
         Point top_left, top_right, bottom_left, bottom_right; // in inches
     } regmark_corners;

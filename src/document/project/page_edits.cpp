@@ -107,7 +107,7 @@ bool CVX_VornPage::DeleteObject(CVX_VornObject* object, CVX_VornFontLibrary* fon
     object = WithItsText(object);
     CVX_VornObject* parent = object->GetParent();
     selection.RemoveWithAllBelow(*object);
-    project_.tool_data.ForgetObject(*object);
+    project_.tool_state.ForgetObject(*object);
     if (fonts)
         fonts->UnregisterObjectFonts(*object);
     auto* text = dynamic_cast<CVX_VornObjectGroupText*>(parent);

@@ -38,12 +38,12 @@ void CVX_VornProject::ResetToNew()
 {
     ForgetPages();
     DeleteAutosaveFile();
-    mat_wu = mat_hu = material_wu = material_hu = 12000;
+    mat_wu = mat_hu = material_wu = material_hu = NewMatSide;
     material_xu = material_yu = 0;
     legacy_mat_size = 1;
     mat_orientation = MatOrientation::Vertical;
     mat_units = MatUnits::Inches;
-    tool_data.Reset();
+    tool_state.Reset();
     UpdateCutArea();
     text_insertion_point = text_origin = {cut_area.left, cut_area.top};
 }
@@ -189,12 +189,12 @@ CVX_WideBuffer CVX_VornProject::GetDefaultPageName() const
 
 namespace {
 
-constexpr double Thousand = 1000;
+constexpr double PerInch = 1000; // mats are measured in thousandths
 
 // Below a thousandth the rest is cut off, but not what computing lost: 8.2 inches are 8200.
 int32_t ToThousandths(double inches)
 {
-    return std::abs(inches) < 1e6 ? static_cast<int32_t>(inches * Thousand + 1e-6) : 0;
+    return std::abs(inches) < 1e6 ? static_cast<int32_t>(inches * PerInch + 1e-6) : 0;
 }
 
 } // namespace
@@ -206,7 +206,7 @@ bool CVX_VornProject::SetMatSize(double width, double height)
 
 bool CVX_VornProject::SetMatSizeRaw(int32_t width, int32_t height)
 {
-    if (width < 1000 || width > MaximumMatWidth || height < 1000 || height > MaximumMatHeight)
+    if (width < MinimumMatSide || width > MaximumMatWidth || height < MinimumMatSide || height > MaximumMatHeight)
         return false;
     mat_wu = material_wu = width;
     mat_hu = material_hu = height;
@@ -218,7 +218,7 @@ void CVX_VornProject::UpdateCutArea()
 {
     const CVX_VornCutter* cutter = GetCurrentCutter();
     const Bounds margins = cutter ? cutter->margins : Bounds();
-    cut_area = {margins.left, margins.top, mat_wu / Thousand - margins.right, mat_hu / Thousand - margins.bottom};
+    cut_area = {margins.left, margins.top, mat_wu / PerInch - margins.right, mat_hu / PerInch - margins.bottom};
 }
 
 void CVX_VornProject::SetMatOrientation(MatOrientation orientation, bool turn_content)
@@ -250,16 +250,16 @@ void CVX_VornProject::SetMatOrientation(MatOrientation orientation, bool turn_co
 
 void CVX_VornProject::GetDisplayedMatSize(double& width, double& height) const
 {
-    width = mat_wu / Thousand;
-    height = mat_hu / Thousand;
+    width = mat_wu / PerInch;
+    height = mat_hu / PerInch;
     if (mat_orientation == MatOrientation::Vertical)
         std::swap(width, height);
 }
 
 void CVX_VornProject::GetMaterialSizeInches(double& width, double& height) const
 {
-    width = material_wu / Thousand;
-    height = material_hu / Thousand;
+    width = material_wu / PerInch;
+    height = material_hu / PerInch;
     if (mat_orientation == MatOrientation::Vertical)
         std::swap(width, height);
 }

@@ -40,7 +40,8 @@ public:
 };
 inline Hook<std::unique_ptr<CVX_ProjectHistory>(CVX_VornProject& project)> MakeProjectHistory{"MakeProjectHistory"};
 
-// The largest mat, in thousandths of an inch. Editions lower it at the start.
+// In thousandths of an inch. Editions lower the largest mat at the start.
+inline constexpr int32_t NewMatSide = 12'000, MinimumMatSide = 1'000;
 inline int32_t MaximumMatWidth = 1'200'000, MaximumMatHeight = 1'200'000;
 
 // Mat and material are measured in thousandths of an inch, in the frame of the mat as it lies in the machine. With the
@@ -66,7 +67,7 @@ public:
     void SetUntitled();
     CVX_WideBuffer title;
     CVX_VornProjectInfo info;
-    CVX_WideBuffer application;        // that it is sent to a machine from
+    CVX_WideBuffer application;        // that sends it to be printed or cut; nothing sets it
     CVX_WideBuffer import_page_suffix; // readers add it to the names of imported pages
     void SetAutosaveName(const CVX_FilePath& folder);
     CVX_ProjectHistory* GetUndoManager() const { return history_.get(); } // none without an undo layer
@@ -89,8 +90,8 @@ public:
     CVX_WideBuffer GetDefaultPageName() const;
 
     // The mat. Sizes in inches become thousandths; too small and too large ones are refused.
-    bool SetMatSize(double mat_wu, double mat_hu);
-    bool SetMatSizeRaw(int32_t mat_wu, int32_t mat_hu);
+    bool SetMatSize(double width, double height);
+    bool SetMatSizeRaw(int32_t width, int32_t height);
     void SetMatOrientation(MatOrientation orientation, bool turn_content);
     void UpdateCutArea();                                            // when the cutter changed
     void GetDisplayedMatSize(double& width, double& height) const;   // in inches
@@ -103,9 +104,9 @@ public:
     void ApplyMaterialPresetChange(const CVX_VornCutMaterialPreset& old_preset,
                                    const CVX_VornCutMaterialPreset& preset);
 
-    int32_t mat_wu = 12000, mat_hu = 12000;
+    int32_t mat_wu = NewMatSide, mat_hu = NewMatSide;
     int32_t material_xu = 0, material_yu = 0;
-    int32_t material_wu = 12000, material_hu = 12000;
+    int32_t material_wu = NewMatSide, material_hu = NewMatSide;
     MatOrientation mat_orientation = MatOrientation::Vertical;
     MatUnits mat_units = MatUnits::Inches;
     int32_t legacy_mat_size = 1; // of old documents: 12 x 6, 12 x 12 or 24 x 12 inches
@@ -115,12 +116,12 @@ public:
     CutTicks cut_ticks; // as long as it is open
 
     // The canvas
-    CVX_VornToolData tool_data;
+    CVX_VornToolData tool_state;
     double mat_zoom = 1;
     Point view_point;           // where it is scrolled to
     Point text_insertion_point; // where the next text starts, and the caret
     Point text_origin;          // where a text tool was clicked last
-    uint32_t input_flags = 0;   // of the last touch
+    uint32_t input_flags = 0;   // of the last touch; nothing reads them
 
     // What new pages take
     int32_t next_page_id = 1;

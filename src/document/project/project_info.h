@@ -21,7 +21,7 @@ struct CVX_VornProjectPicture {
 
     CVX_FilePath file; // of a video its still picture
     Kind kind = Picture;
-    int32_t video_flag = 1;
+    int32_t video_flag = 1; // of a video: 0 for a link to its file, 1 for a page of the video site
     CVX_WideBuffer video_reference;
     CVX_WideBuffer name;
     int32_t video_width = 320, video_height = 240;
@@ -40,7 +40,7 @@ struct CVX_VornProjectInfo {
     bool MovePictureUp(int index);
     bool MovePictureDown(int index);
 
-    int32_t status = 0; // what the check before sharing found
+    int32_t status = 0; // why no package could be made; nothing sets it
     CVX_FilePath document_file;
     ProjectCutType cut_type = ProjectCutType::Cut;
     CVX_WideBuffer title, author, category;

@@ -59,7 +59,7 @@ public:
 
     // Interactive transforms: what moves in steps starts from the saved matrices.
     void CommitTopLevel(TransformFlags flags); // containers hand their matrices down; with BakePoints into the points
-    void UpdateTopLevelKinds();
+    void UpdateTopLevelKinds();                // the same for groups alone: texts keep theirs
     void SaveMatrices();
     void RestoreMatrices();
     void AddTransformUndoItems(CVX_UndoRecorder& undo);
@@ -76,8 +76,8 @@ public:
     void SetPivot(double x, double y);
     void RotateAboutCenter(double angle);
     void Rotate(double angle_x, double angle_y);
-    void FlipHorizontal(double x, double y);
-    void FlipVertical(double x, double y);
+    void FlipHorizontal(double x, double y);        // about the vertical line at x
+    void FlipVertical(double x, double y);          // about the horizontal line at y
     std::optional<bool> GetKeepAspectRatio() const; // none when the objects differ
     void SetKeepAspectRatio(bool keep);
 
@@ -179,9 +179,11 @@ public:
 
     void OnObjectDeleted(const CVX_VornObject& object) override;
 
-    bool transform_in_progress = false; // moving and sizing don't commit the top-level objects then
-    bool no_marking = false;            // for lists that aren't the user's selection: objects don't learn of it
-    bool text_cursor = false;           // a text is being edited
+    // From SaveMatrices to AddTransformUndoItems; who gives up in between clears it. Moving and sizing don't commit the
+    // top-level objects then.
+    bool transform_in_progress = false;
+    bool no_marking = false;  // for lists that aren't the user's selection: objects don't learn of it
+    bool text_cursor = false; // kept by undo, but nothing sets it: texts know themselves whether they are edited
 
 private:
     void PrepareTransform();

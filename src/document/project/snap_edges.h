@@ -17,6 +17,7 @@ struct CVX_VornSnapLine {
     double start = 0, end = 0;
 };
 
+// The lines belong to the CVX_VornSnapEdges that found them, and last until its next search or change.
 struct CVX_VornSnapResult {
     const CVX_VornSnapLine* left = nullptr;
     const CVX_VornSnapLine* center_x = nullptr;
@@ -56,5 +57,5 @@ private:
     void AddEdges(const Bounds& bounds);
 
     const CVX_VornGuidelineList& guidelines_;
-    CVX_VornSnapLine scratch_vertical_, scratch_horizontal_; // on the grid, or a guide line
+    CVX_VornSnapLine scratch_vertical_, scratch_horizontal_; // given out for the grid and guide lines
 };

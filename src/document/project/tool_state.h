@@ -1,9 +1,7 @@
-// What the canvas tools keep for each project.
+// What the canvas tools keep for each project. A machine's tools are in cutting/catalogue/tool_data.h.
 #pragma once
 
 #include "document/objects/object.h"
-
-class CVX_VornObjectShape;
 
 enum class CVX_VornToolType : int32_t {
     Arrow = 0,
@@ -45,6 +43,7 @@ public:
 
     CVX_VornToolType tool_type = CVX_VornToolType::Arrow;
     CVX_VornObject* pen_path = nullptr; // that the pen draws
-    int32_t pen_clicks = 0;             // on it; 1 when it is taken up again
-    bool pen_path_dropped = false;      // it was deleted while the pen drew it
+    // Kept up to date, but the program asks for neither
+    int32_t pen_clicks = 0;        // on it; 1 when it is taken up again
+    bool pen_path_dropped = false; // it was deleted while the pen drew it
 };

@@ -30,7 +30,7 @@ struct CVX_VornDefaultStyle {
     double stroke_width = 1;
     StrokeCap stroke_cap = StrokeCap::Butt;
     StrokeJoin stroke_join = StrokeJoin::Miter;
-    double miter_limit = 10;
+    double miter_limit = DefaultMiterLimit;
 };
 
 CVX_VornDefaultStyle& GetDefaultStyle();

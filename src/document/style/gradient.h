@@ -53,9 +53,9 @@ public:
 
     // Placing, in internal units
     void FitToRect(const Bounds& rect);
-    void SetEndPoints(double x1, double y1, double x2, double y2); // in user units
-    void SetCircles(double cx1, double cy1, double r1, double cx2, double cy2, double r2);
-    void SetMappedCircles(GradientGeometry circles, const CVX_Matrix3x3& matrix); // may become ellipses
+    void SetEndPoints(double x1, double y1, double x2, double y2);                         // in user units
+    void SetCircles(double cx1, double cy1, double r1, double cx2, double cy2, double r2); // keeps the matrix
+    void SetMappedCircles(GradientGeometry circles, const CVX_Matrix3x3& matrix);          // may become ellipses
     void Transform(const CVX_Matrix3x3& change, TransformFlags flags); // without StoreMatrix it is only displayed
     void RestoreMatrix();
     void Bake(); // what is displayed becomes the base
@@ -73,14 +73,15 @@ public:
 
     GradientKind kind = GradientKind::Linear;
     std::vector<GradientStop> stops; // ascending, but for the one that the user drags
+    // As it was placed; mapped by the matrix; and as it is seen. Whoever sets one by hand sets those behind it.
     GradientGeometry base, applied, displayed;
-    CVX_Matrix3x3 matrix; // from the base to the applied geometry
-    CVX_Matrix3x3 saved_matrix;
+    CVX_Matrix3x3 matrix;
+    CVX_Matrix3x3 saved_matrix; // before an interactive transform; objects save it with their own
     // Its m11 is how wide ellipses are across the axis on which the radius points lie. It is stored in documents.
     CVX_Matrix3x3 ellipse;
     CVX_WideBuffer name;
-    int32_t identifier;
-    bool preset;
+    int32_t identifier; // nothing reads it
+    bool preset;        // the program's own, which users can't remove
     CVX_FilePath file;
 };
 

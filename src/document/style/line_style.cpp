@@ -11,6 +11,8 @@ namespace {
 
 ForkLock styles_mutex;
 
+constexpr size_t ScoreStyle = 1; // among the built-in ones
+
 // The attributes of a style's lengths: "p0" to "p9"
 std::string LengthName(size_t index)
 {
@@ -108,7 +110,7 @@ CVX_VornLineStyle* CVX_VornLineStyleList::FindStored(CVX_VornLineStyle stored)
 CVX_VornLineStyle* CVX_VornLineStyleList::GetScoreStyle() const
 {
     const std::lock_guard lock(styles_mutex);
-    return styles_.size() > 1 ? styles_[1].get() : nullptr;
+    return styles_.size() > ScoreStyle ? styles_[ScoreStyle].get() : nullptr;
 }
 
 bool CVX_VornLineStyleList::Load()

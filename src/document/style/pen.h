@@ -26,7 +26,7 @@ class CVX_VornPenSet {
 public:
     void AddPen(std::unique_ptr<CVX_VornPen> pen);
     const CVX_VornPen* FindPen(const CVX_VornPen& pen) const; // of the same name and color, as files keep them
-    const CVX_VornPen* FindNearest(const CVX_VornColor& color, double& distance) const;
+    const CVX_VornPen* FindNearest(const CVX_VornColor& color, double& distance) const; // `distance` is squared
 
     // The file becomes the set's own; without one that is written.
     bool Load(const CVX_FilePath& from);
@@ -50,8 +50,8 @@ public:
     void LoadFolder(const CVX_FilePath& from);
 
     std::vector<std::unique_ptr<CVX_VornPenSet>> sets;
-    CVX_VornPenSet* default_set = nullptr;
-    CVX_VornPenSet other; // pens of no set, which aren't saved
+    CVX_VornPenSet* default_set = nullptr; // only tests ask for it
+    CVX_VornPenSet other;                  // pens of no set, which aren't saved
     CVX_FilePath folder;
 };
 

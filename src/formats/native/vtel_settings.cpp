@@ -63,7 +63,7 @@ void CVX_VornVtel::WriteSettings(const CVX_VornProject& project, CVX_XmlWriter& 
         WriteAttribute(writer, "cut_machine", std::wstring_view(cutter->GetBrandName()));
         WriteAttribute(writer, "cut_model", std::wstring_view(cutter->GetModelName()));
     }
-    WriteAttribute(writer, "tool_type", project.tool_data.tool_type, AttributeWords(Tools).first(dialect_.tools));
+    WriteAttribute(writer, "tool_type", project.tool_state.tool_type, AttributeWords(Tools).first(dialect_.tools));
     writer.AppendRaw(" >\n");
 
     writer.AppendRaw("<pages");
@@ -86,7 +86,7 @@ bool CVX_VornVtel::ReadSettings(CVX_VornProject& project, const CVX_XmlElement& 
         ReadMat(project, element);
     }
     if (!inserts)
-        ReadAttribute(element, "tool_type", project.tool_data.tool_type, AttributeWords(Tools).first(dialect_.tools));
+        ReadAttribute(element, "tool_type", project.tool_state.tool_type, AttributeWords(Tools).first(dialect_.tools));
 
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
         if (child.IsNamed("pages")) {
@@ -110,6 +110,6 @@ bool CVX_VornVtelV6::ReadSettings(CVX_VornProject& project, const CVX_XmlElement
     std::wstring tool;
     const bool accepted = CVX_VornVtelV5::ReadSettings(project, element);
     if (!context.load_flags.Has(ReadInserts) && ReadAttribute(element, "tool_type", tool) && tool == L"shape_arrow")
-        project.tool_data.tool_type = CVX_VornToolType::ShapeArrow;
+        project.tool_state.tool_type = CVX_VornToolType::ShapeArrow;
     return accepted;
 }

@@ -94,7 +94,7 @@ void CVX_VornControlMatUI::SelectTool(Tool type, bool reset_stack)
     tool_type_ = type;
     current_tool_ = GetTool(type);
     if (CVX_VornProject* project = workspace_.GetCurrentProject())
-        project->tool_data.tool_type = type;
+        project->tool_state.tool_type = type;
     SetCursorKind(GetToolCursor(type));
     CallTool([](CVX_VornToolUI& tool) { tool.OnSelected(); });
     RedrawOverlays();

@@ -43,7 +43,7 @@ CVX_VornSelection& CVX_VornToolUI::Selection() const
 
 CVX_VornToolData& CVX_VornToolUI::ToolData() const
 {
-    return Workspace().GetCurrentProject()->tool_data;
+    return Workspace().GetCurrentProject()->tool_state;
 }
 
 CVX_VornDragSession& CVX_VornToolUI::Drag() const

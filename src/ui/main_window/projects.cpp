@@ -397,7 +397,7 @@ class PenPause {
 public:
     explicit PenPause(CVX_VornProject& project) : project_(project)
     {
-        if (CVX_VornObject* path = project.tool_data.pen_path) {
+        if (CVX_VornObject* path = project.tool_state.pen_path) {
             id_ = path->GetId();
             contour_ = path->Path().Current();
         }
@@ -412,8 +412,8 @@ public:
         if (!path || !std::ranges::any_of(path->Path().Subpaths(), is_same) || contour_->closed)
             return;
         path->Path().BeginPenEdit(*contour_->LastPoint(), false);
-        project_.tool_data.pen_path = path;
-        project_.tool_data.pen_clicks = 1;
+        project_.tool_state.pen_path = path;
+        project_.tool_state.pen_clicks = 1;
     }
 
 private:

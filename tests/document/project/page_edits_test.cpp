@@ -37,12 +37,12 @@ TEST_F(PageEdits, WhatADeletionLeavesEmptyGoesToo)
 {
     Select({&square});
     selection.SelectAllNodes();
-    project.tool_data.pen_path = &square;
+    project.tool_state.pen_path = &square;
     page.DeleteSelected(nullptr, &history);
     EXPECT_TRUE(root.Children().empty());
     EXPECT_TRUE(selection.IsEmpty());
     EXPECT_TRUE(selection.nodes.IsEmpty());
-    EXPECT_TRUE(project.tool_data.pen_path_dropped);
+    EXPECT_TRUE(project.tool_state.pen_path_dropped);
     EXPECT_EQ(history.deleted, 3);
     EXPECT_FALSE(square.IsSelected()) << "or it would come back marked";
 

@@ -156,10 +156,10 @@ TEST(Projects, ToolsForgetDeletedObjects)
 {
     CVX_VornProject project;
     CVX_VornObjectRoot& root = AddPage(project).Root();
-    project.tool_data.pen_path = &Add(root, MakeRectangle(0, 0, 1, 1));
+    project.tool_state.pen_path = &Add(root, MakeRectangle(0, 0, 1, 1));
     root.RemoveAllChildren();
-    EXPECT_EQ(project.tool_data.pen_path, nullptr);
-    EXPECT_TRUE(project.tool_data.pen_path_dropped);
+    EXPECT_EQ(project.tool_state.pen_path, nullptr);
+    EXPECT_TRUE(project.tool_state.pen_path_dropped);
 }
 
 TEST(Projects, InformationKeepsTheRequiredPicture)

@@ -97,7 +97,7 @@ TEST_F(OlderDocuments, TellTheirMats)
         EXPECT_EQ(project.material_wu, width) << attributes;
         EXPECT_EQ(project.mat_hu, height) << attributes;
         EXPECT_EQ(project.mat_units, MatUnits::Centimeters);
-        EXPECT_EQ(project.tool_data.tool_type == CVX_VornToolType::SelectLasso, element == "vorn4_data");
+        EXPECT_EQ(project.tool_state.tool_type == CVX_VornToolType::SelectLasso, element == "vorn4_data");
         EXPECT_EQ(project.Pages().size(), 1u);
     }
 }

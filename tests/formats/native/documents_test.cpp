@@ -10,7 +10,7 @@ static void Furnish(CVX_VornProject& project)
     project.SetMatSizeRaw(24000, 12500);
     project.mat_orientation = MatOrientation::Horizontal;
     project.mat_units = MatUnits::Centimeters;
-    project.tool_data.tool_type = CVX_VornToolType::StencilBridge;
+    project.tool_state.tool_type = CVX_VornToolType::StencilBridge;
     project.info.title = L"\"Bees\" & <flowers>\r\n\t\u8702";
     project.info.keywords = {L"a", L"", L"c", L"d"};
     project.info.online_id = 77;
@@ -147,7 +147,7 @@ TEST_F(InsertedDocuments, JoinTheCurrentPage)
     EXPECT_EQ(target.info.title, L"mine");
     EXPECT_EQ(target.info.online_id, 5);
     EXPECT_EQ(target.mat_wu, 12000);
-    EXPECT_EQ(target.tool_data.tool_type, CVX_VornToolType::Arrow);
+    EXPECT_EQ(target.tool_state.tool_type, CVX_VornToolType::Arrow);
 }
 
 TEST_F(InsertedDocuments, TakeThePlaceOfAnEmptyPage)
@@ -234,7 +234,7 @@ TEST_F(Documents, ReadSettingsOfOtherPrograms)
         EXPECT_EQ(opened.project.material_wu, each.width) << each.attributes;
         EXPECT_EQ(opened.project.mat_orientation, each.orientation) << each.attributes;
         EXPECT_EQ(opened.project.mat_units, each.units) << each.attributes;
-        EXPECT_EQ(opened.project.tool_data.tool_type, each.tool) << each.attributes;
+        EXPECT_EQ(opened.project.tool_state.tool_type, each.tool) << each.attributes;
         EXPECT_EQ(opened.project.Pages().size(), 1u);
         EXPECT_EQ(opened.project.GetCurrentPage(), &opened.Page());
     }
@@ -258,7 +258,7 @@ TEST_F(Documents, OpenWithTheVersionOfTheirName)
         CVX_VornProject opened;
         CVX_VornVtelReader reader;
         EXPECT_EQ(reader.Load(path, opened, 0), each.reads) << ToUtf8(each.name);
-        EXPECT_EQ(opened.tool_data.tool_type, each.tool) << ToUtf8(each.name);
+        EXPECT_EQ(opened.tool_state.tool_type, each.tool) << ToUtf8(each.name);
         EXPECT_EQ(CVX_VornVtelWriter().Save(path, project, OmitPreview), each.writes) << ToUtf8(each.name);
     }
 }

@@ -262,7 +262,7 @@ TEST_F(Canvas, LettersChooseToolsUnlessTheyAreTyped)
         {L"z", Tool::Zoom},      {L"v", Tool::Arrow},     {L"t", Tool::Text}, {L"v", Tool::Text}};
     for (const auto& [letter, tool] : cases) {
         Type(letter);
-        EXPECT_EQ(Project().tool_data.tool_type, tool) << letter;
+        EXPECT_EQ(Project().tool_state.tool_type, tool) << letter;
     }
 }
 
@@ -277,7 +277,7 @@ TEST_F(Canvas, SpaceLendsTheHandUntilItsDragIsOver)
     MoveMouse(Mat(), 360, 450);
     EXPECT_EQ(canvas.GetView().scroll, (POINT{40, 0}));
     LetGo();
-    EXPECT_EQ(Project().tool_data.tool_type, Tool::Arrow);
+    EXPECT_EQ(Project().tool_state.tool_type, Tool::Arrow);
 
     Use(Tool::Crop);
     HoldKey(VK_SPACE);

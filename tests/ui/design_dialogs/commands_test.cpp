@@ -371,7 +371,7 @@ TEST_F(DesignDialogTest, DialogsOutliveThePathThatThePenGivesUp)
         const size_t layers = Layers().size();
         window.SetTool(CVX_VornToolType::Draw);
         Click(canvas.GetWindow(), 100, 100);
-        ASSERT_TRUE(Project().tool_data.pen_path);
+        ASSERT_TRUE(Project().tool_state.pen_path);
         InDialog(run, [&] { Push(IDCANCEL); });
         EXPECT_EQ(Layers().size(), layers);
     }

@@ -289,8 +289,8 @@ TEST_F(BarsTest, NodeKindsLeaveThePenDrawing)
     for (const POINT at : {PixelOf(2, 2), PixelOf(5, 2)})
         Click(canvas.GetWindow(), at.x, at.y);
     Click(Option(1929));
-    ASSERT_TRUE(Project().tool_data.pen_path);
-    EXPECT_EQ(Project().tool_data.pen_path->Path().Current()->activeNode->nodeMode, NodeMode::Smooth);
+    ASSERT_TRUE(Project().tool_state.pen_path);
+    EXPECT_EQ(Project().tool_state.pen_path->Path().Current()->activeNode->nodeMode, NodeMode::Smooth);
 }
 
 TEST_F(BarsTest, FontMenuListsTheFonts)

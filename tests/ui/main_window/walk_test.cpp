@@ -49,7 +49,7 @@ protected:
             SCOPED_TRACE("seed " + std::to_string(seed) + ", step " + std::to_string(step) + ":" + step_name_ + ", \"" +
                          ToUtf8(UndoName()) + '"');
             // Marks around the design follow the pen from click to click, not with the pointer.
-            if (!GetPreferences().show_reg_marks || !Project().tool_data.pen_path)
+            if (!GetPreferences().show_reg_marks || !Project().tool_state.pen_path)
                 ExpectDrawn("done");
             const bool replayed = step_name_.find("history") != step_name_.npos;
             if (const char* log = std::getenv("MONKEY_LOG")) {
@@ -187,7 +187,7 @@ private:
         constexpr double exact = 100;
         if (ReachesBeyond(HasAny(IsArchedText) ? exact : largest_mat))
             return; // files have six digits, too few for what lies miles away, and for letters that are laid out anew
-        if (Project().tool_data.pen_path || canvas.GetBaseToolType() == CVX_VornToolType::Distort)
+        if (Project().tool_state.pen_path || canvas.GetBaseToolType() == CVX_VornToolType::Distort)
             return; // saving would finish what they are at
         if (HasAny(IsEmptyText))
             return; // one that waits for its first letter is in no file

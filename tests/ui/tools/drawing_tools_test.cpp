@@ -281,7 +281,7 @@ TEST_F(Pen, DragsPullOutEvenHandlesAndTheFirstNodeCloses)
         const POINT beside_first = Hover({1 + 1 / K, 2});
         DragPixels(beside_first, {beside_first.x, beside_first.y - 48});
     });
-    EXPECT_EQ(Project().tool_data.pen_path, nullptr);
+    EXPECT_EQ(Project().tool_state.pen_path, nullptr);
     Nodes points;
     for (const CVX_VornPathPoint* point : Contour().Points())
         points.push_back(Point{std::round(point->x), std::round(point->y)} / K);
@@ -415,7 +415,7 @@ TEST_F(Pen, CommandsNeverSeeTheFloatingSegment)
     ClickAll({{1, 1}, {3, 1}});
     Hover({5, 5});
     Command(command::ZoomIn);
-    EXPECT_NE(Project().tool_data.pen_path, nullptr);
+    EXPECT_NE(Project().tool_state.pen_path, nullptr);
     Command(command::Copy);
     Command(command::PasteInPlace);
     EXPECT_EQ(NodesOf(*Layers().at(1)), (Nodes{{1, 1}, {3, 1}}));

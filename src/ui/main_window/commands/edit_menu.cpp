@@ -38,7 +38,7 @@ void Replay(MainWindow& window, CVX_UndoManager::State request)
     } else {
         window.OnPagesChanged();
     }
-    if (project.tool_data.pen_path) // the step was one of the pen's, which goes on from there
+    if (project.tool_state.pen_path) // the step was one of the pen's, which goes on from there
         window.SetTool(CVX_VornToolType::Draw);
     window.GetMatUI().UpdateSelectionRect();
     if (const CVX_VornSelection& selection = *window.GetSelection(); selection.IsAllText()) {

@@ -74,8 +74,8 @@ private:
 struct SizeBoxes {
     void SetUpForMat(ItemId width_item, ItemId height_item, const CVX_Dialog& dialog)
     {
-        width.SetUp(width_item, dialog, 1000, MaximumMatHeight);
-        height.SetUp(height_item, dialog, 1000, MaximumMatWidth);
+        width.SetUp(width_item, dialog, MinimumMatSide, MaximumMatHeight);
+        height.SetUp(height_item, dialog, MinimumMatSide, MaximumMatWidth);
     }
     void Show(MatSize size, MatUnits units, int decimals = 2)
     {
