@@ -19,7 +19,7 @@ public:
     CVX_VornBladePresetManager(const CVX_VornBladePresetManager&) = delete;
     CVX_VornBladePresetManager& operator=(const CVX_VornBladePresetManager&) = delete;
 
-    virtual CVX_VornBladePresetManager& GetOwner() { return *this; } // has the lists
+    virtual CVX_VornBladePresetManager& GetOwner() { return *this; } // has the lists, and is saved
     void SetFieldFlags(CVX_VornBladePreset::Fields fields);          // of the custom presets
 
     // Changing the lists. Pointers to presets stay valid until the preset is removed.

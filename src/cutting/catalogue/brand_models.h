@@ -7,6 +7,7 @@
 // clang-format off
 namespace model_of {
 namespace black_cat { enum Model : int32_t { Cougar, Lynx, CougarPlus, CougarPro }; }
+namespace fly_cut { enum Model : int32_t { MC = 2 }; }
 namespace foison { enum Model : int32_t { CxPro = 1 }; }
 namespace gcc { // all brands of GCC count their models as one list
 enum Model : int32_t {
@@ -16,6 +17,7 @@ enum Model : int32_t {
 };
 }
 namespace graphtec { enum Model : int32_t { CC100, CC200, CC300, CE3000, CE5000, CE6000, CE7000, CELite, FC }; }
+namespace ioline { enum Model : int32_t { Studio = 4 }; }
 namespace knk { enum Model : int32_t { GrooveE, Maxx, MaxxAir, XL, Zing, ZingAir }; }
 namespace plotter_generic { enum Model : int32_t { Hpgl, Dmpl }; }
 namespace roland { enum Model : int32_t { CX, GR, GR2, GS, GX, GX24, PNC, Stika }; }

@@ -28,6 +28,11 @@ using DeviceFactory = std::unique_ptr<CVX_VornDevice> (*)(CVX_VornCutter& cutter
 void SetDeviceFactory(std::wstring_view brand_key, DeviceFactory factory);
 DeviceFactory GetDeviceFactory(const CVX_VornCutter& cutter); // null: there is none
 
+// The corner of a vertical mat from which the machine counts. Right and Bottom are its bits.
+struct OriginCorner {
+    enum : int32_t { TopLeft = 0, TopRight = 1, BottomLeft = 2, BottomRight = 3, Right = 1, Bottom = 2 };
+};
+
 struct LevelRange {
     int32_t minimum, maximum;
 };
@@ -42,7 +47,7 @@ public:
     CVX_VornCutter& operator=(const CVX_VornCutter&) = delete;
 
     std::wstring GetBrandName() const; // for the user
-    int32_t GetOriginCorner() const;   // 0 top left, 1 top right, 2 bottom left, 3 bottom right
+    int32_t GetOriginCorner() const;   // an OriginCorner
 
     // The model in use
     CVX_VornCutterSettings& GetSettings() const { return *settings_; }

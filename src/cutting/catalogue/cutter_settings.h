@@ -41,8 +41,8 @@ public:
     CutMode cut_mode = CutMode::Wysiwyg;
     EndAction end_action = EndAction::Rewind;
     double advance_distance = 1; // inches
-    bool cut_selection_only = false;
-    bool mirror_horizontally = false, mirror_vertically = false;
+    // Kept for the files alone: a cut goes by CutChoices.
+    bool cut_selection_only = false, mirror_horizontally = false, mirror_vertically = false;
     bool software_speed = false; // the program sets speed and pressure, not the machine's panel
     bool simple_speed = false;   // one control for both
     bool use_move_speed = false;
@@ -129,12 +129,12 @@ public:
     void GetOriginOffset(double& x, double& y, LengthUnit unit) const;
     void SetOriginOffset(double x, double y, LengthUnit unit);
 
-    // Holders and their tools. Each holder has a record for cutting and one for drawing.
+    // The holders, which windows number as tools. Each has a record of tool values for cutting and one for drawing.
     int32_t GetToolCount() const { return tool_count_; }
     int32_t GetCurrentTool() const { return current_tool_; }
-    bool SetCurrentTool(int32_t index);                            // with its presets
-    CVX_VornCutterSettingsToolData* GetCutTool(int32_t index);     // the first when there is no such holder
-    CVX_VornCutterSettingsToolData* GetDrawTool(int32_t index);    // likewise; null before the presets were loaded
+    bool SetCurrentTool(int32_t holder);                           // with its presets
+    CVX_VornCutterSettingsToolData* GetCutTool(int32_t holder);    // the first when there is no such holder
+    CVX_VornCutterSettingsToolData* GetDrawTool(int32_t holder);   // likewise; null before the presets were loaded
     CVX_VornCutterSettingsToolData* GetActiveTool(int32_t holder); // the one that the holder uses
     void SetActiveTool(int32_t holder, HolderKind kind);
     void BuildToolRecords();
@@ -189,7 +189,7 @@ public:
     int GetStepSizeRow() const;
     int GetUsualStepSizeRow(int language_row) const;
     void ApplyStepSize(int row);
-    std::vector<int32_t> GetCutLineTypes() const; // that objects can have on this machine
+    std::vector<int32_t> GetCutLineTypes() const; // each a CutDrawType that objects can have on this machine
 
     // The model's element in the preference file. What is missing or unknown in it stays as it is.
     void WriteModelXml(CVX_XmlWriter& writer);

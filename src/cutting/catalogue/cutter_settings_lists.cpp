@@ -9,7 +9,9 @@
 
 namespace {
 
+// In the order of FillCommandLanguageList
 constexpr CommandLanguage languages[] = {CommandLanguage::Gpgl, CommandLanguage::Hpgl};
+constexpr int hpgl_row = 1;
 
 constexpr struct {
     int32_t steps_per_inch;
@@ -121,7 +123,7 @@ void CVX_VornCutterSettings::FillCommandLanguageList(TextList& list) const
 
 int CVX_VornCutterSettings::GetCommandLanguageRow() const
 {
-    return command_language == CommandLanguage::Hpgl;
+    return command_language == CommandLanguage::Hpgl ? hpgl_row : 0;
 }
 
 void CVX_VornCutterSettings::ApplyCommandLanguage(int row)
@@ -153,8 +155,8 @@ int CVX_VornCutterSettings::GetStepSizeRow() const
 // HPGL has the same steps on every machine.
 int CVX_VornCutterSettings::GetUsualStepSizeRow(int language_row) const
 {
-    const bool is_hpgl = language_row == 1;
-    return FindStepSizeRow(is_hpgl ? 1016 : model.reset->steps_per_inch.general);
+    constexpr int32_t hpgl_steps = 1016;
+    return FindStepSizeRow(language_row == hpgl_row ? hpgl_steps : model.reset->steps_per_inch.general);
 }
 
 void CVX_VornCutterSettings::ApplyStepSize(int row)
@@ -165,7 +167,7 @@ void CVX_VornCutterSettings::ApplyStepSize(int row)
 
 std::vector<int32_t> CVX_VornCutterSettings::GetCutLineTypes() const
 {
-    std::vector<int32_t> types = {0, 1, 3, 4, 5};
+    std::vector<int32_t> types = {0, 1, 3, 4, 5}; // Cut, Draw, PrintCutCut, PrintCutPrint, ColorLayerKeyCut
     if (model.more.cut_line_type >= 0)
         types.push_back(model.more.cut_line_type);
     return types;

@@ -168,7 +168,7 @@ void CVX_VornCutterSettings::LoadPresets(const CVX_FilePath& folder)
         material_presets_.Update(materials);
         for (Holder& holder : holders_) {
             for (CVX_VornCutterSettingsToolData* tool : {&holder.cut, &holder.draw})
-                tool->TakeCustomPresets(GetMaterialPresets(tool->tool_index), GetBladePresets(tool->tool_index));
+                tool->TakeCustomPresets(GetMaterialPresets(tool->holder), GetBladePresets(tool->holder));
         }
         return;
     }

@@ -158,9 +158,9 @@ void CVX_VornCutterSettings::WriteModelXml(CVX_XmlWriter& writer)
 
 void CVX_VornCutterSettings::WriteToolXml(CVX_XmlWriter& writer, CVX_VornCutterSettingsToolData& tool, bool in_use)
 {
-    const bool draw = &tool == GetDrawTool(tool.tool_index);
+    const bool draw = &tool == GetDrawTool(tool.holder);
     writer.AppendRaw(draw ? "<tool_draw" : "<tool");
-    WriteAttribute(writer, "i", tool.tool_index);
+    WriteAttribute(writer, "i", tool.holder);
     WriteAttribute(writer, "holder", tool.holder_kind, holder_words);
     AccessBladeValues(tool, WriterTo(writer));
     AccessSwitches(tool, WriterTo(writer));

@@ -54,7 +54,7 @@ void CVX_DevicePort::WriteXml(CVX_XmlWriter& writer) const
 
 void CVX_DevicePort::ReadXml(const CVX_XmlElement& element)
 {
-    ReadAttribute(element, "t", kind, std::span(kind_words).first(10));
+    ReadAttribute(element, "t", kind, std::span(kind_words).first(static_cast<size_t>(ConnectionKind::BridgeServer)));
     ReadAttribute(element, "p", number);
     std::wstring text;
     if (ReadAttribute(element, "path", text) && !text.empty())

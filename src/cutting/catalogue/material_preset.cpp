@@ -81,7 +81,7 @@ bool CVX_VornCutMaterialPreset::EqualValues(const CVX_VornCutMaterialPreset& oth
 {
     if (speed != other.speed || pressure != other.pressure || name != other.name)
         return false;
-    if (fields & Holder && holder != other.holder)
+    if (fields & Blade && blade != other.blade)
         return false;
     bool equal = true;
     VisitOptionalValues([&](const auto& values) {
@@ -99,8 +99,8 @@ void CVX_VornCutMaterialPreset::CopyFrom(const CVX_VornCutMaterialPreset& other)
     speed = other.speed;
     pressure = other.pressure;
     locked = other.locked;
-    if (fields & Holder)
-        holder = other.holder;
+    if (fields & Blade)
+        blade = other.blade;
     VisitOptionalValues([&](const auto& values) {
         for (const auto& value : values) {
             if (fields & value.field)
@@ -109,13 +109,13 @@ void CVX_VornCutMaterialPreset::CopyFrom(const CVX_VornCutMaterialPreset& other)
     });
 }
 
-void CVX_VornCutMaterialPreset::SetHolder(const CVX_VornBladePreset* blade)
+void CVX_VornCutMaterialPreset::SetHolder(const CVX_VornBladePreset* preset)
 {
-    if (!blade)
+    if (!preset)
         return;
-    holder = blade->name;
-    holder_locked = blade->locked;
-    fields |= Holder;
+    blade = preset->name;
+    blade_locked = preset->locked;
+    fields |= Blade;
 }
 
 bool CVX_VornCutMaterialPreset::ReadXml(const CVX_XmlElement& element)
@@ -127,11 +127,11 @@ bool CVX_VornCutMaterialPreset::ReadXml(const CVX_XmlElement& element)
     std::wstring word;
     ReadAttribute(element, "type", word);
     ReadPresetTypeWord(word, type);
-    std::wstring holder_name;
-    ReadAttribute(element, "h", holder_name);
-    if (!holder_name.empty()) {
-        holder = holder_name;
-        fields |= Holder;
+    std::wstring blade_name;
+    ReadAttribute(element, "h", blade_name);
+    if (!blade_name.empty()) {
+        blade = blade_name;
+        fields |= Blade;
     }
     VisitOptionalValues([&](const auto& values) { Read(element, *this, values); });
     passes = std::clamp(passes, 1, most_passes);
@@ -144,8 +144,8 @@ void CVX_VornCutMaterialPreset::WriteXml(CVX_XmlWriter& writer) const
     WriteAttribute(writer, "name", name);
     Write(writer, *this, speed_and_pressure);
     WriteAttribute(writer, "type", GetPresetTypeWord(type));
-    if (fields & Holder)
-        WriteAttribute(writer, "h", holder);
+    if (fields & Blade)
+        WriteAttribute(writer, "h", blade);
     VisitOptionalValues([&](const auto& values) { Write(writer, *this, values); });
     writer.AppendRaw(" />\n");
 }

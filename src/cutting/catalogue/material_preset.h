@@ -17,7 +17,7 @@ public:
     enum class Field {
         Speed = 1,
         Pressure = 2,
-        Holder = 4,
+        Blade = 4,
         Offset = 8,
         OffsetIndex = 16,
         Overcut = 32,
@@ -46,7 +46,7 @@ public:
 
     // Takes over name, type and what `other` carries. `=` copies all.
     void CopyFrom(const CVX_VornCutMaterialPreset& other);
-    void SetHolder(const CVX_VornBladePreset* blade); // null changes nothing
+    void SetHolder(const CVX_VornBladePreset* preset); // it becomes the `blade`; null changes nothing
 
     // Storing. What is missing stays as it is.
     bool ReadXml(const CVX_XmlElement& element);
@@ -56,8 +56,8 @@ public:
     PresetType type = PresetType::Cut;
     Fields fields;
     int32_t speed = 0, pressure = 0;
-    std::wstring holder; // name of the blade preset that goes with this one
-    bool holder_locked = true;
+    std::wstring blade;       // the name of its blade preset; windows list these as holders
+    bool blade_locked = true; // it is sought among the model's own first
     int32_t offset = 0, offset_index = 0;
     int32_t overcut = 0, overcut_index = 0;
     int32_t passes = 1;

@@ -6,7 +6,7 @@ namespace {
 
 using Preset = CVX_VornCutMaterialPreset;
 
-constexpr Preset::Fields custom_fields = Preset::Speed | Preset::Pressure | Preset::Holder | Preset::Offset |
+constexpr Preset::Fields custom_fields = Preset::Speed | Preset::Pressure | Preset::Blade | Preset::Offset |
                                          Preset::Overcut | Preset::Passes | Preset::Abt | Preset::Creasing |
                                          Preset::BladeDepth;
 
@@ -38,8 +38,8 @@ bool Matches(const Preset& probe, const Preset& candidate, Flags<CVX_VornCutMate
              differs(Preset::Overcut, &Preset::overcut) ||
              (!overcut && differs(Preset::OvercutIndex, &Preset::overcut_index)) ||
              differs(Preset::Passes, &Preset::passes) || differs(Preset::Quality, &Preset::quality) ||
-             // the holders of the model's own presets are chosen for the model
-             (!candidate.locked && probe.fields & Preset::Holder && probe.holder != candidate.holder));
+             // the blades of the model's own presets are chosen for the model
+             (!candidate.locked && probe.fields & Preset::Blade && probe.blade != candidate.blade));
 }
 
 } // namespace

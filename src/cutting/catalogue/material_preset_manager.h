@@ -19,6 +19,7 @@ public:
     CVX_VornCutMaterialPresetManager(const CVX_VornCutMaterialPresetManager&) = delete;
     CVX_VornCutMaterialPresetManager& operator=(const CVX_VornCutMaterialPresetManager&) = delete;
 
+    // The user's presets are added and removed there: it reaches all holders, and is the one that is saved.
     virtual CVX_VornCutMaterialPresetManager& GetOwner() { return *this; }
 
     // Changing the lists. Pointers to presets stay valid until the preset is removed.

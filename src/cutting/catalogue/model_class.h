@@ -85,8 +85,8 @@ struct MaterialRow {
     enum Role {
         Plain,
         Selected,
-        Pen,         // to draw, with the custom draw preset for a holder
-        SelectedPen, // to draw, with the first draw preset for a holder
+        Pen,         // to draw, with the custom blade preset for pens
+        SelectedPen, // to draw, with the first blade preset for pens
         CuttingPen,  // as a pen, but it stands among the presets for cutting
     };
     struct More {

@@ -125,7 +125,7 @@ Point CVX_VornCutter::MapPoint(Point steps, const SheetPlacement& sheet) const
     case MatMapping::KnkForce:
         return turned ? Point{height * per_inch_x - x, width * per_inch_y - y} : Point{y, width * per_inch_y - x};
     case MatMapping::Roland:
-        if (GetOriginCorner() == 0)
+        if (GetOriginCorner() == OriginCorner::TopLeft)
             break;
         return turned ? Point{x, width * per_inch_y - y} : Point{height * per_inch_x - y, width * per_inch_y - x};
     case MatMapping::Pembrolin: return turned ? Point{y - height * per_inch_y, -x} : steps;

@@ -1,5 +1,6 @@
 #include "cutting/catalogue/reg_marks.h"
 
+#include "cutting/catalogue/model_flags.h"
 #include "foundation/settings/registry_key.h"
 #include "foundation/xml/attributes.h"
 
@@ -9,6 +10,8 @@ namespace {
 
 constexpr double inch = 25.4;
 constexpr int32_t keep_type = -1;
+using Type = MarkLayout;
+using enum CVX_VornRegMarks::ReadMode;
 
 // What happens to values that are out of range
 enum OutOfRange { Refused, Clamped };
@@ -27,36 +30,36 @@ struct FamilyRow {
     Value offset;       // inches
     OutOfRange policy;  // for size and offset
     OutOfRange thickness_policy;
-    int32_t read_mode;
+    CVX_VornRegMarks::ReadMode read_mode;
     bool position_first_mark, number_the_marks, feed_arrow_wanted;
     bool hidden_by_reset;
 };
 
 // clang-format off
 constexpr FamilyRow families[] = {
-    // family                         type  reset      size                  thickness             offset                              out of range       read  first  number feed   hidden
-    {RegMarksFamily::Generic,          1,   1,         {20.0, {2, 100}},     {0.25, {0.1, 5}},     {0.25, {0.01, 10}},                 Refused, Refused,  0,    true,  true,  true,  true},
-    {RegMarksFamily::AutoScan,         3,   keep_type, {20.0, {1, 100}},     {0.38, {0.38, 5}},    {20 / inch, {0.01, 10}},            Clamped, Clamped,  0,    true,  false, false, false},
-    {RegMarksFamily::Koala,            3,   keep_type, {20.0, {1, 100}},     {0.38, {0.38, 5}},    {20 / inch, {0.01, 10}},            Clamped, Clamped,  0,    true,  true,  true,  false},
-    {RegMarksFamily::CircleTenneth,    3,   keep_type, {5.0, {1, 100}},      {0.5, {0.2, 4}},      {0.25, {0.01, 10}},                 Clamped, Refused,  2,    false, false, false, false},
-    {RegMarksFamily::Gcc,              3,   3,         {15.0, {10, 50}},     {1.0, {1, 2}},        {5 / inch, {0.03937, 1.9685}},      Refused, Refused,  0,    true,  false, false, false},
-    {RegMarksFamily::Gcc2,             3,   3,         {25.0, {10, 50}},     {1.0, {1, 2}},        {5 / inch, {0.03937, 1.9685}},      Refused, Refused,  0,    true,  false, false, false},
-    {RegMarksFamily::GccICraft,        3,   3,         {15.0, {10, 50}},     {1.0, {1, 2}},        {5 / inch, {0.03937, 1.9685}},      Refused, Refused,  0,    true,  false, false, false},
-    {RegMarksFamily::Summa,            3,   keep_type, {3.0, {1, 100}},      {1.0, {1, 1}},        {10 / inch, {0.01, 10}},            Clamped, Refused,  2,    false, false, false, false},
-    {RegMarksFamily::SummaOposXY,      12,  keep_type, {3.0, {1, 100}},      {1.0, {1, 1}},        {10 / inch, {0.01, 10}},            Clamped, Refused,  2,    false, false, false, false},
-    {RegMarksFamily::Pazzles,          5,   5,         {12.7, {20, 100}},    {0.9, {0.38, 5}},     {0.5, {0.6, 10}},                   Refused, Refused,  0,    true,  true,  true,  false},
-    {RegMarksFamily::HefeiKaxing,      3,   keep_type, {20.0, {1, 100}},     {1.0, {1, 1}},        {20 / inch, {0.01, 10}},            Clamped, Refused,  2,    false, false, false, false},
-    {RegMarksFamily::LaserPoint3,      3,   keep_type, {20.0, {1, 100}},     {1.0, {1, 1}},        {20 / inch, {0.01, 10}},            Clamped, Refused,  2,    false, false, false, false},
-    {RegMarksFamily::Tenneth,          3,   keep_type, {20.0, {1, 100}},     {1.0, {1, 1}},        {20 / inch, {0.01, 10}},            Clamped, Refused,  2,    false, false, false, false},
-    {RegMarksFamily::Titan3,           3,   keep_type, {20.0, {1, 100}},     {1.0, {1, 1}},        {20 / inch, {0.01, 10}},            Clamped, Refused,  0,    false, false, false, false},
-    {RegMarksFamily::AutoScanKnkForce, 11,  keep_type, {7.0, {1, 100}},      {1.3, {0.38, 5}},     {7 / inch, {0.01, 10}},             Clamped, Clamped,  2,    false, false, false, false},
-    {RegMarksFamily::FoisonPrinter,    3,   keep_type, {20.0, {1, 100}},     {1.2, {0.38, 5}},     {10 / inch, {0.01, 10}},            Clamped, Clamped,  0,    true,  true,  true,  false},
-    {RegMarksFamily::Graphtec,         3,   keep_type, {20.0, {10, 50}},     {1.0, {1, 2}},        {20 / inch, {0.01, 10}},            Refused, Refused,  0,    true,  true,  true,  false},
-    {RegMarksFamily::KnkForce,         1,   1,         {12.0, {2, 100}},     {0.25, {0.1, 5}},     {0.25, {0.01, 10}},                 Refused, Refused,  0,    true,  true,  true,  true},
-    {RegMarksFamily::KnkOrbit,         3,   keep_type, {12.5, {1, 100}},     {1.0, {0.25, 5}},     {12.5 / inch, {-12.5 / inch, 10}},  Clamped, Clamped,  0,    true,  false, false, false},
-    {RegMarksFamily::Roland,           2,   keep_type, {10.0, {2, 100}},     {0.5, {0.2, 4}},      {0.25, {0.01, 10}},                 Refused, Refused,  2,    true,  true,  true,  true},
-    {RegMarksFamily::Silhouette,       1,   keep_type, {20.0, {2, 100}},     {0.5, {0.2, 4}},      {0.25, {0.01, 10}},                 Refused, Refused,  0,    true,  true,  true,  true},
-    {RegMarksFamily::SkyCut,           3,   keep_type, {15.0, {2, 100}},     {1.0, {0.2, 4}},      {15 / inch, {0, 5}},                Refused, Refused,  2,    true,  true,  true,  true},
+    // family                          type               reset              size                  thickness             offset                              out of range       read         first  number feed   hidden
+    {RegMarksFamily::Generic,          Type::ThreeTlTrBr, Type::ThreeTlTrBr, {20.0, {2, 100}},     {0.25, {0.1, 5}},     {0.25, {0.01, 10}},                 Refused, Refused,  ScanAndWait, true,  true,  true,  true},
+    {RegMarksFamily::AutoScan,         Type::Four,        keep_type,         {20.0, {1, 100}},     {0.38, {0.38, 5}},    {20 / inch, {0.01, 10}},            Clamped, Clamped,  ScanAndWait, true,  false, false, false},
+    {RegMarksFamily::Koala,            Type::Four,        keep_type,         {20.0, {1, 100}},     {0.38, {0.38, 5}},    {20 / inch, {0.01, 10}},            Clamped, Clamped,  ScanAndWait, true,  true,  true,  false},
+    {RegMarksFamily::CircleTenneth,    Type::Four,        keep_type,         {5.0, {1, 100}},      {0.5, {0.2, 4}},      {0.25, {0.01, 10}},                 Clamped, Refused,  ScanInJob,   false, false, false, false},
+    {RegMarksFamily::Gcc,              Type::Four,        Type::Four,        {15.0, {10, 50}},     {1.0, {1, 2}},        {5 / inch, {0.03937, 1.9685}},      Refused, Refused,  ScanAndWait, true,  false, false, false},
+    {RegMarksFamily::Gcc2,             Type::Four,        Type::Four,        {25.0, {10, 50}},     {1.0, {1, 2}},        {5 / inch, {0.03937, 1.9685}},      Refused, Refused,  ScanAndWait, true,  false, false, false},
+    {RegMarksFamily::GccICraft,        Type::Four,        Type::Four,        {15.0, {10, 50}},     {1.0, {1, 2}},        {5 / inch, {0.03937, 1.9685}},      Refused, Refused,  ScanAndWait, true,  false, false, false},
+    {RegMarksFamily::Summa,            Type::Four,        keep_type,         {3.0, {1, 100}},      {1.0, {1, 1}},        {10 / inch, {0.01, 10}},            Clamped, Refused,  ScanInJob,   false, false, false, false},
+    {RegMarksFamily::SummaOposXY,      Type::FourOposXY,  keep_type,         {3.0, {1, 100}},      {1.0, {1, 1}},        {10 / inch, {0.01, 10}},            Clamped, Refused,  ScanInJob,   false, false, false, false},
+    {RegMarksFamily::Pazzles,          Type::OneTr,       Type::OneTr,       {12.7, {20, 100}},    {0.9, {0.38, 5}},     {0.5, {0.6, 10}},                   Refused, Refused,  ScanAndWait, true,  true,  true,  false},
+    {RegMarksFamily::HefeiKaxing,      Type::Four,        keep_type,         {20.0, {1, 100}},     {1.0, {1, 1}},        {20 / inch, {0.01, 10}},            Clamped, Refused,  ScanInJob,   false, false, false, false},
+    {RegMarksFamily::LaserPoint3,      Type::Four,        keep_type,         {20.0, {1, 100}},     {1.0, {1, 1}},        {20 / inch, {0.01, 10}},            Clamped, Refused,  ScanInJob,   false, false, false, false},
+    {RegMarksFamily::Tenneth,          Type::Four,        keep_type,         {20.0, {1, 100}},     {1.0, {1, 1}},        {20 / inch, {0.01, 10}},            Clamped, Refused,  ScanInJob,   false, false, false, false},
+    {RegMarksFamily::Titan3,           Type::Four,        keep_type,         {20.0, {1, 100}},     {1.0, {1, 1}},        {20 / inch, {0.01, 10}},            Clamped, Refused,  ScanAndWait, false, false, false, false},
+    {RegMarksFamily::AutoScanKnkForce, Type::ThreeAuto,   keep_type,         {7.0, {1, 100}},      {1.3, {0.38, 5}},     {7 / inch, {0.01, 10}},             Clamped, Clamped,  ScanInJob,   false, false, false, false},
+    {RegMarksFamily::FoisonPrinter,    Type::Four,        keep_type,         {20.0, {1, 100}},     {1.2, {0.38, 5}},     {10 / inch, {0.01, 10}},            Clamped, Clamped,  ScanAndWait, true,  true,  true,  false},
+    {RegMarksFamily::Graphtec,         Type::Four,        keep_type,         {20.0, {10, 50}},     {1.0, {1, 2}},        {20 / inch, {0.01, 10}},            Refused, Refused,  ScanAndWait, true,  true,  true,  false},
+    {RegMarksFamily::KnkForce,         Type::ThreeTlTrBr, Type::ThreeTlTrBr, {12.0, {2, 100}},     {0.25, {0.1, 5}},     {0.25, {0.01, 10}},                 Refused, Refused,  ScanAndWait, true,  true,  true,  true},
+    {RegMarksFamily::KnkOrbit,         Type::Four,        keep_type,         {12.5, {1, 100}},     {1.0, {0.25, 5}},     {12.5 / inch, {-12.5 / inch, 10}},  Clamped, Clamped,  ScanAndWait, true,  false, false, false},
+    {RegMarksFamily::Roland,           Type::ThreeTlBlBr, keep_type,         {10.0, {2, 100}},     {0.5, {0.2, 4}},      {0.25, {0.01, 10}},                 Refused, Refused,  ScanInJob,   true,  true,  true,  true},
+    {RegMarksFamily::Silhouette,       Type::ThreeTlTrBr, keep_type,         {20.0, {2, 100}},     {0.5, {0.2, 4}},      {0.25, {0.01, 10}},                 Refused, Refused,  ScanAndWait, true,  true,  true,  true},
+    {RegMarksFamily::SkyCut,           Type::Four,        keep_type,         {15.0, {2, 100}},     {1.0, {0.2, 4}},      {15 / inch, {0, 5}},                Refused, Refused,  ScanInJob,   true,  true,  true,  true},
 };
 // clang-format on
 

@@ -70,7 +70,7 @@ public:
     Range GetThicknessRange() const;
 
     RegMarksFamily family;
-    int32_t type = 1; // which marks there are: the codes of CVX_VornCutterSettings::mark_layout
+    int32_t type = 1; // which marks there are: a MarkLayout
     double thickness = 0.25, size = 20, offset = 0.25;
     RegMarksPlace offset_type = RegMarksPlace::Design;
     Bounds margins = {0.625, 0.625, 0.625, 0.625};
@@ -80,7 +80,8 @@ public:
     bool shown = false;
 
     // How the dialogs lead through the reading
-    int32_t read_mode = 0;
+    enum ReadMode : int32_t { ScanAndWait = 0, NothingToDo = 1, ScanInJob = 2, ScanAndGoOn = 3 };
+    ReadMode read_mode = ScanAndWait;
     bool position_first_mark = true;
     bool number_the_marks = true;
     bool feed_arrow_wanted = true;
@@ -95,5 +96,5 @@ public:
     Bounds area;
     double actual_segment_spacing = 0;
     int32_t segment_mark_count = 0; // on one edge, where the spacing was evened out
-    int32_t fixed_sheet_layout = 0;
+    int32_t fixed_sheet_layout = 0; // 1: there is a scanned sheet, whose marks have their places
 };

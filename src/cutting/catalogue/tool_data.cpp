@@ -28,12 +28,12 @@ constexpr struct {
 
 // The blade preset that a material preset names, else one of the tool's values, else the default of its type. None when
 // the one that it names is gone, and it has an offset of its own.
-Blade* FindHolder(const Tool& tool, const Material& material)
+Blade* FindBlade(const Tool& tool, const Material& material)
 {
-    CVX_VornBladePresetManager& blades = tool.settings->GetBladePresets(tool.tool_index);
-    Blade* found = material.holder_locked ? blades.FindByName(material.holder) : nullptr;
+    CVX_VornBladePresetManager& blades = tool.settings->GetBladePresets(tool.holder);
+    Blade* found = material.blade_locked ? blades.FindByName(material.blade) : nullptr;
     if (!found)
-        found = blades.FindUserByName(material.holder);
+        found = blades.FindUserByName(material.blade);
     if (!found) {
         const bool in_lists = material.fields.Has(Material::OffsetIndex | Material::OvercutIndex);
         const Blade probe = in_lists ? Blade({}, tool.offset_index, tool.overcut_index,
@@ -46,7 +46,7 @@ Blade* FindHolder(const Tool& tool, const Material& material)
         return found;
     if (material.type == PresetType::Draw)
         return &blades.GetDefaultDrawOrCustom();
-    if (!material.holder.empty() && material.fields & (Material::Offset | Material::OffsetIndex))
+    if (!material.blade.empty() && material.fields & (Material::Offset | Material::OffsetIndex))
         return nullptr;
     return blades.GetDefaultCut() ? blades.GetDefaultCut() : &blades.custom_cut;
 }
@@ -136,13 +136,13 @@ void CVX_VornCutterSettingsToolData::ApplyMaterialPreset(const Material* preset)
         overcut = preset->overcut;
     else if (preset->fields & Material::OvercutIndex)
         overcut_index = preset->overcut_index;
-    if (!(preset->fields & Material::Holder) || !settings)
+    if (!(preset->fields & Material::Blade) || !settings)
         return;
-    if (Blade* blade = FindHolder(*this, *preset))
+    if (Blade* blade = FindBlade(*this, *preset))
         return SetBladePreset(blade);
     holder_kind = HolderKind::Blade;
     auto_blade = false;
-    RememberBladePreset(&settings->GetBladePresets(tool_index).custom_cut);
+    RememberBladePreset(&settings->GetBladePresets(holder).custom_cut);
 }
 
 void CVX_VornCutterSettingsToolData::StoreToMaterialPreset(Material* preset, bool all_fields) const

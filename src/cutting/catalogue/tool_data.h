@@ -11,7 +11,7 @@ class CVX_VornBladePresetManager;
 class CVX_VornCutMaterialPresetManager;
 class CVX_VornCutterSettings;
 
-enum class HolderKind : int32_t { Blade = 0, Pen = 1 };
+enum class HolderKind : int32_t { Blade = 0, Pen = 1 }; // what a holder carries
 
 // Copies are as good as the original: jobs and objects keep their own. A copy must not outlive the machine's settings;
 // presets may be deleted at any time, the record then has none.
@@ -19,7 +19,7 @@ class CVX_VornCutterSettingsToolData {
 public:
     CVX_VornCutterSettingsToolData() = default;
     CVX_VornCutterSettingsToolData(CVX_VornCutterSettings* owner, HolderKind kind, int32_t index)
-        : settings(owner), tool_index(index), holder_kind(kind)
+        : settings(owner), holder(index), holder_kind(kind)
     {
     }
 
@@ -45,7 +45,7 @@ public:
     void StoreToMaterialPreset(CVX_VornCutMaterialPreset* preset, bool all_fields) const;
 
     CVX_VornCutterSettings* settings = nullptr;
-    int32_t tool_index = 0;
+    int32_t holder = 0;
     HolderKind holder_kind = HolderKind::Blade;
     bool force_cut_draw = false;    // a blade cuts lines that are to be drawn too, a pen draws those to be cut
     bool prompt = false;            // before the tool is used

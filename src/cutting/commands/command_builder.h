@@ -33,14 +33,14 @@ public:
     virtual void MirrorAbout(bool /*horizontally*/, bool /*vertically*/, Point /*center*/) {}
     virtual void MirrorAboutCentre(bool /*horizontally*/, bool /*vertically*/) {}
 
-    // The tool. The records belong to the caller, and may be null.
+    // The tool. Commands refer to its record, which must live as long as the builder; null when there is none.
     virtual void SetToolData(const CVX_VornCutterSettingsToolData* tool);
     const CVX_VornCutterSettingsToolData* KeepCopyOf(const CVX_VornCutterSettingsToolData* tool); // while it lives
     const CVX_VornCutterSettingsToolData* GetToolData() const { return tool_; }
     const CVX_VornCutterSettingsToolData* GetFirstToolData() const { return first_tool_; }
     virtual void SetMaterialPreset(const CVX_VornCutMaterialPreset*) {}
-    virtual void SetColor(int32_t /*pen*/) {}
-    virtual void SetZDepth(int32_t /*depth*/) {}
+    virtual void SetColor(int32_t /*pen*/) {}    // no job uses it
+    virtual void SetZDepth(int32_t /*depth*/) {} // likewise
 
     // What it does with the next contour
     virtual void AddDrawAction() {}
@@ -65,7 +65,7 @@ public:
     void EndPath(bool) override {}
 
     CVX_VornCutterSettings* settings;
-    bool cutting = true; // else the job is only traced with the laser pointer
+    bool cutting = true; // else the job is only traced with the laser pointer; no builder asks
 
 protected:
     void IncludeInBounds(Point point);

@@ -25,7 +25,7 @@ void CVX_VornCutJob::CopyFrom(const CVX_VornCutJob& other)
 {
     tool_kind = other.tool_kind;
     flags = other.flags;
-    tool_index = other.tool_index;
+    holder = other.holder;
     color = other.color;
     color_group = other.color_group;
     swatch_from_stroke = other.swatch_from_stroke;
@@ -39,7 +39,7 @@ void CVX_VornCutJob::SetPen(const CVX_VornPen* new_pen)
     if (!new_pen)
         return pen.reset();
     pen = *new_pen;
-    pen->holder = tool_index;
+    pen->holder = holder;
 }
 
 // What is cut
@@ -172,7 +172,7 @@ CVX_VornCutMaterialPreset* CVX_VornCutJob::FindPreset(CVX_VornCutter& cutter,
 {
     if (!preset || (pen && !flags.Has(JobFlag::BothHolders) && preset->type != PresetType::Draw))
         return nullptr;
-    CVX_VornCutMaterialPresetManager& presets = cutter.GetSettings().GetMaterialPresets(tool_index);
+    CVX_VornCutMaterialPresetManager& presets = cutter.GetSettings().GetMaterialPresets(holder);
     return presets.GetAt(presets.FindStored(*preset));
 }
 

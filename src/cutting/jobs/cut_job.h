@@ -14,7 +14,7 @@ class CVX_VornCutter;
 enum class JobFlag : uint32_t {
     Color = 1,          // it is the job of one color
     Material = 2,       // its objects are cut with their own presets
-    Continues = 8,      // it is sent together with the next job, when that has the flag too
+    Continues = 8,      // it is sent together with the next job, when that has the flag too; BuildJobs gives it to none
     BothHolders = 0x10, // its objects are for both tools of the machine
 };
 
@@ -30,7 +30,7 @@ public:
 
     // What is cut: for the job of a tile, the part of each object that lies in it
     CVX_VornObject* GetCutObject(CVX_VornObject& object, OutputFlags wanted = 0) const;
-    void SetCutObject(CVX_VornObject& object, ObjectPtr part); // the object keeps it until it is prepared again
+    void SetCutObject(CVX_VornObject& object, ObjectPtr part); // the object keeps it until any set prepares it again
     void CollectCutObjects(ObjectLinks& out, OutputFlags wanted = 0) const; // not the extra objects
     bool HasCutObjects() const;
     void KeepSelectedOnly();
@@ -41,7 +41,7 @@ public:
     // About whose center it is mirrored. In place that is the whole design, so that what is cut in another run fits.
     Bounds GetMirroredArea() const;
 
-    // Among the jobs of its list
+    // Among the jobs of its list. Only those with JobFlag::Color have a color to share.
     bool SharesColorWith(const CVX_VornCutJob& other) const { return color_group == other.color_group; }
     bool ContinuesInNextJob() const;
     int CountJoinedJobs() const;       // that follow it in the same run
@@ -52,21 +52,27 @@ public:
     void DrawSwatch(CVX_Image& image) const; // 24 or 32 bits; it keeps its size
 
     ObjectLinks objects;                  // prepared ones
-    std::vector<ObjectPtr> extra_objects; // cut as they are
+    std::vector<ObjectPtr> extra_objects; // cut as they are; BuildJobs adds none
+
     Flags<JobFlag> flags;
-    HolderKind tool_kind;
-    int32_t tool_index = 0;                      // the holder that is selected before it runs
+    HolderKind tool_kind;                        // with JobFlag::BothHolders that of the first holder
+    int32_t holder = 0;                          // BuildJobs leaves it at the first: the tools know their own
     CVX_VornCutterSettingsToolData tool_data[2]; // for the objects of the first and of the second holder
-    std::optional<CVX_VornPen> pen;
-    std::optional<CVX_VornCutMaterialPreset> material_preset;
-    std::wstring name;
+    std::optional<CVX_VornPen> pen;              // that the user is asked for, whichever holder takes it
+    std::optional<CVX_VornCutMaterialPreset> material_preset; // BuildJobs sets none: the tools have theirs
+    std::wstring name;                                        // of its color, material and tile; else empty
+
+    // With JobFlag::Color
     CVX_VornColor color;
     int32_t color_group = 0; // of the list, by its place: gradients and patterns have no color of their own
     bool swatch_from_stroke = false;
+
+    // The job of one tile; else all 0
     bool tiled = false;
     CVX_Rect tile;    // with its overlaps, in internal units
     Point tile_shift; // from the page to the mat; its parts are moved already
-    CVX_VornCutJobList* list = nullptr;
+
+    CVX_VornCutJobList* list = nullptr; // AddJob sets it
 
 private:
     bool LiesOnSheetOf(const CVX_VornCutJob& other) const;

@@ -271,5 +271,3 @@ CVX_VornCutJobList::MakeToolDataForObject(const CVX_VornObject& object, const CV
         tool->ApplyMaterialPreset(own);
     return tool;
 }
-
-// The user's choices

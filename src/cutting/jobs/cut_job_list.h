@@ -32,7 +32,7 @@ public:
     // Returns how many jobs there are; 0, with the jobs as they were, when no color is enabled. Objects that are drawn
     // and have no pen may be given one.
     int BuildJobs(const CVX_VornCutJobOptions& options, CVX_VornCutter& for_cutter);
-    void KeepSelectedOnly();
+    void KeepSelectedOnly(); // as BuildJobs does when the choices say so
     // No change when no active tile meets a job. A tile that reaches beyond the mat is moved to its left or top edge.
     void SplitJobsIntoTiles(const CVX_VornTileSettings& tiling);
     void RemoveEmptyJobs() { ::RemoveEmptyJobs(jobs); }
@@ -44,7 +44,7 @@ public:
     bool HasCutObjects() const;                                  // selected ones, when only those are cut
     const CVX_VornCutPrepareOptions& GetOptions() const { return options_; }
     bool IsClipped() const { return options_.clip; } // to the mat
-    bool LiesOnMat() const;
+    bool LiesOnMat() const;                          // each tile, or what is cut of it
     // Where it lies on the mat; else each piece of material starts at the origin.
     bool IsCutInPlace() const { return choices.place == CutMode::Wysiwyg; }
     // By the tool in that holder. A blade doesn't draw and a pen doesn't cut, unless the user says so. A blade that
@@ -60,13 +60,13 @@ public:
                                                                           const CVX_VornCutMaterialPreset* preset,
                                                                           const CVX_VornCutJob& job) const;
 
-    std::shared_ptr<CVX_VornCutObjectSet> object_set; // a preview may keep the one before
+    std::shared_ptr<CVX_VornCutObjectSet> object_set; // groups and jobs point into it; a preview may keep an old one
     CUT_COLOR_GROUPS color_groups;
     CUT_MATERIAL_PRESET_GROUPS material_groups;
     CutJobs jobs;                     // in cutting order
     CVX_VornCutter* cutter = nullptr; // that they are for
-    CutChoices choices;
-    struct Copies { // in inches
+    CutChoices choices;               // set before BuildJobs
+    struct Copies {                   // in inches
         bool enabled = false;
         int32_t across = 1, down = 1;
         double column_spacing = 0.1, row_spacing = 0.1;

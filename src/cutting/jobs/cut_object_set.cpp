@@ -279,6 +279,7 @@ void CVX_VornCutObjectSet::ApplyDashes()
         source->BuildDash();
 }
 
+// The links to what was made end here: jobs ask a prepared object for its part in their tile, or else for itself.
 void CVX_VornCutObjectSet::TakeStandIns(bool dashes)
 {
     for (CVX_VornObject* source : shown_) {
@@ -299,7 +300,7 @@ void CVX_VornCutObjectSet::TakeStandIns(bool dashes)
     for (CVX_VornObject* source : shown_)
         source->ClearStandIns();
     for (CVX_VornObject* object : prepared_) {
-        if (IsWelded(*object))
+        if (IsWelded(*object)) // else nothing would be cut of it
             object->GetStandIns().weld_substitute = object;
     }
 }

@@ -5,9 +5,9 @@
 #include "foundation/flags.h"
 
 struct CVX_VornCutPrepareOptions {
-    Bounds area = {0, 0, 12, 12}; // that is clipped to, in inches
-    double simplify_threshold = 0.2;
-    bool simplify = false; // welded outlines
+    Bounds area = {0, 0, 12, 12};    // that is clipped to, in inches
+    double simplify_threshold = 0.2; // no outline goes by it
+    bool simplify = false;           // welded outlines
     bool weld = true, clip = true;
     bool dash = true;    // else objects are drawn, with their dashes and their fill
     bool images = false; // a job list takes them too
@@ -16,7 +16,7 @@ struct CVX_VornCutPrepareOptions {
     bool selection_only = false;
     bool each_color = false, by_stroke = false;
     bool each_material = false, each_pen = false;
-    int32_t holders = 1;
+    int32_t holders = 1; // that the machine has
 
     friend bool operator==(const CVX_VornCutPrepareOptions&, const CVX_VornCutPrepareOptions&) = default;
 };
@@ -41,7 +41,7 @@ public:
     void AddDocumentObjectsWithImages(CVX_VornPage& page);
     void Clear();
 
-    // What was prepared before is deleted.
+    // Deletes what was prepared before, and the parts of the sources that any list's jobs of tiles have.
     void Prepare(const CVX_VornCutPrepareOptions& options);
 
     const ObjectLinks& Sources() const { return sources_; }
@@ -65,7 +65,8 @@ private:
 
 // How an object is cut; of a container, how its first child is
 CutDrawType CutDrawTypeOf(const CVX_VornObject& object);
-int32_t ToolOf(const CVX_VornObject& object);
-ObjectLinks GetCutLines(CVX_VornObject& prepared); // itself, or what is cut of a group: of photographs, their frames
-Bounds GetCutBounds(const ObjectLinks& prepared);  // around these lines; a frame may be larger than its photograph
+int32_t ToolOf(const CVX_VornObject& object); // the holder that it is meant for; the machine may have only one
+// What is cut of a prepared object: itself, or the frames of the photographs in a group, which may be larger than those
+ObjectLinks GetCutLines(CVX_VornObject& prepared);
+Bounds GetCutBounds(const ObjectLinks& prepared); // around these lines
 bool IsForBlade(const CVX_VornObject& object);

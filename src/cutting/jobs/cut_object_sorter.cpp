@@ -153,7 +153,7 @@ void CVX_VornCutObjectSorter::ComputeSortMode(const CVX_VornCutOrderSettings& op
         mode = SortMode::FrontToBack;
     } else {
         const bool farthest = options.order == CutOrder::FarthestFromOrigin;
-        const bool forwards = (cutter_.GetOriginCorner() < 2) != farthest;
+        const bool forwards = (cutter_.GetOriginCorner() < OriginCorner::BottomLeft) != farthest;
         if (project_.mat_orientation == MatOrientation::Vertical)
             mode = forwards ? SortMode::Down : SortMode::Up;
         else
@@ -280,7 +280,8 @@ void CVX_VornCutObjectSorter::OrderList(Entries& list) const
         sweep.mat.right *= InternalUnitsFactor;
         sweep.mat.bottom *= InternalUnitsFactor;
         sweep.band = flags_.Has(SortFlag::Bands) ? roller_threshold * InternalUnitsFactor : 0;
-        sweep.reversed = (cutter_.GetOriginCorner() % 2 == 1) != flags_.Has(SortFlag::FromFarthest);
+        const bool origin_on_right = cutter_.GetOriginCorner() % 2 == OriginCorner::Right;
+        sweep.reversed = origin_on_right != flags_.Has(SortFlag::FromFarthest);
 
         std::vector<Point> starts;
         for (const Entry* entry : list)

@@ -47,7 +47,8 @@ struct CVX_VornCutObjectSorterEntry {
     bool inner = false; // it lies inside another contour
 };
 
-// Entries refer to the objects and their contours, which must stay as they are.
+// For one job. Its objects come first, by AddJob or by hand; Sort then puts their contours in order. Entries refer to
+// both, which must stay as they are.
 class CVX_VornCutObjectSorter {
 public:
     using Entry = CVX_VornCutObjectSorterEntry;
@@ -58,8 +59,9 @@ public:
 
     void AddJob(const CVX_VornCutJob& job); // its cut objects with their tool data, and its extra objects
 
-    void ComputeSortMode(const CVX_VornCutOrderSettings& options, SortMode& mode, SortFlags& flags); // adds flags
-    void Sort(SortMode mode, SortFlags flags);                                                       // anew each time
+    // Adds flags, and takes the options' roller threshold
+    void ComputeSortMode(const CVX_VornCutOrderSettings& options, SortMode& mode, SortFlags& flags);
+    void Sort(SortMode mode, SortFlags flags);                               // anew each time
     void Sort(const CVX_VornCutOrderSettings& options, SortFlags flags = 0); // both, with the options' presets
 
     std::vector<const Entry*> GetCutOrder() const; // contours and pictures, as they are emitted

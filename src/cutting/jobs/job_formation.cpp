@@ -124,7 +124,7 @@ private:
     std::unique_ptr<Job> MakeHolderJob(int32_t holder, const ObjectLinks& objects) const;
     std::unique_ptr<Job> MakeMaterialJob(const CVX_VornCutMaterialGroup& material, int32_t holder) const;
     void GiveColor(Job& job, const CVX_VornCutColorGroup& color);
-    void Add(int32_t holder, std::unique_ptr<Job> job) { holders_[holder == 1].push_back(std::move(job)); }
+    void Add(int32_t holder, std::unique_ptr<Job> job) { jobs_of_holder_[holder == 1].push_back(std::move(job)); }
 
     // What is meant for a holder that the machine lacks goes to the first one.
     int32_t HolderOf(int32_t tool) const { return tool < holder_count_ ? tool : 0; }
@@ -136,7 +136,7 @@ private:
     CVX_VornCutter& cutter_;
     CVX_VornCutterSettings& settings_;
     const int32_t holder_count_;
-    CutJobs holders_[2];
+    CutJobs jobs_of_holder_[2];
     std::map<const Job*, const CVX_VornCutColorGroup*> color_of_; // null: of all colors
 };
 
@@ -150,7 +150,7 @@ CutJobs JobFormation::Form()
     }
 
     for (const int32_t holder : {0, 1}) {
-        CutJobs& jobs = holders_[holder];
+        CutJobs& jobs = jobs_of_holder_[holder];
         if (list_.choices.selection_only)
             std::ranges::for_each(jobs, &Job::KeepSelectedOnly);
         SeparateToolKinds(jobs);
@@ -161,8 +161,8 @@ CutJobs JobFormation::Form()
     }
     MergeToolHolderJobs();
 
-    CutJobs jobs = std::move(holders_[0]);
-    MoveToEnd(holders_[1], jobs);
+    CutJobs jobs = std::move(jobs_of_holder_[0]);
+    MoveToEnd(jobs_of_holder_[1], jobs);
     RemoveEmptyJobs(jobs);
     for (const auto& job : jobs) {
         std::unordered_set<const CVX_VornObject*> found; // color keys came with every group
@@ -310,7 +310,7 @@ void JobFormation::SeparatePenJobs(CutJobs& jobs)
 {
     // The second holder of the RX II-CR takes no pens, and its jobs stay paired with those of the first.
     const bool first_holder_only = cutter_.brand.id == Brand::Gcc && cutter_.GetCurrentModel() == model_of::gcc::RXIICR;
-    if (first_holder_only && &jobs != &holders_[0])
+    if (first_holder_only && &jobs != &jobs_of_holder_[0])
         return;
 
     CutJobs pen_jobs;
@@ -329,7 +329,7 @@ void JobFormation::SeparatePenJobs(CutJobs& jobs)
 // One for each pen and draw preset; objects for which there is no pen share their jobs.
 void JobFormation::BuildPenJobs(const ObjectLinks& objects, const Job& from, CutJobs& out)
 {
-    const int32_t holder = from.tool_data[0].tool_index;
+    const int32_t holder = from.tool_data[0].holder;
     const bool has_values = from.flags.Has(JobFlag::Material) && from.tool_kind == HolderKind::Pen;
     std::map<std::pair<int32_t, int>, std::unique_ptr<Job>> by_pen;
     for (CVX_VornObject* object : objects) {
@@ -382,7 +382,7 @@ void JobFormation::MergeToolHolderJobs()
             ++first;
         return std::span(jobs).subspan(first);
     };
-    const std::span firsts = from_last_pen(holders_[0]), others = from_last_pen(holders_[1]);
+    const std::span firsts = from_last_pen(jobs_of_holder_[0]), others = from_last_pen(jobs_of_holder_[1]);
     const size_t count = std::min(firsts.size(), others.size());
     const std::span seconds = others.first(count);
     for (size_t index = 0; index < count; ++index) {

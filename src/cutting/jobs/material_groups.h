@@ -14,7 +14,7 @@ struct CVX_VornCutMaterialGroup {
     void ApplyPreset(const CVX_VornCutMaterialPreset* to); // to its leaves and objects too; Regroup follows
 
     CVX_VornCutMaterialPreset preset; // without a name for a leaf whose object has none
-    int32_t tool = 0;                 // of a group
+    int32_t tool = 0;                 // of a group: the holder that its objects are meant for
     bool images = false;
     bool enabled = true, expanded = false;
     CVX_VornObject* object = nullptr;           // of a leaf

@@ -285,7 +285,7 @@ void FitTilesToMat(Tiling& tiling, const CVX_VornPage& page)
         return;
     const Bounds mat = Scaled(page.GetProject().GetDisplayedCutArea(), InternalUnitsFactor);
     const CVX_Rect& tile = tiling.tiles[0].rectangle;
-    const auto count = [](double length, double room) {
+    const auto count = [](double length, double room) { // no more than 500: sizes come from documents
         return static_cast<int32_t>(std::clamp(std::ceil((length - TileTolerance) / std::max(room, 1.0)), 1.0, 500.0));
     };
     const int32_t columns = count(tile.Width(), mat.Width()), rows = count(tile.Height(), mat.Height());

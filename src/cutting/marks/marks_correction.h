@@ -1,4 +1,5 @@
 // From where the marks were found to the correction that every point of the cut gets (catalogue/sheet_placement.h).
+// LayoutRegMarks comes first: it leaves in the marks where they are expected.
 #pragma once
 
 #include "geometry/point.h"

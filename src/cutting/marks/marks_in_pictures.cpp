@@ -94,6 +94,9 @@ Contour Simplified(const Contour& contour, double part_of_length)
     return corners;
 }
 
+// In millimeters, on the i-scan mat
+constexpr double frame_side = 283, work_area_inset = 10;
+
 // The i-scan mat has small black squares along its edges. Between the outermost ones lies a frame around the work area.
 class CVX_VornIScanProcessor {
 public:
@@ -184,8 +187,10 @@ bool CVX_VornIScanProcessor::FindMarkLines()
     }
 
     Points left = centers, right = centers, top = centers, bottom = centers;
-    if (!FitEdge({true, true, 10, 3, 4}, left) || !FitEdge({true, false, 10, 3, 3}, right) ||
-        !FitEdge({false, true, 5, 4, 4}, top) || !FitEdge({false, false, 10, 3, 3}, bottom))
+    if (!FitEdge({.upright = true, .at_start = true, .stray = 10, .least = 3, .most = 4}, left) ||
+        !FitEdge({.upright = true, .at_start = false, .stray = 10, .least = 3, .most = 3}, right) ||
+        !FitEdge({.upright = false, .at_start = true, .stray = 5, .least = 4, .most = 4}, top) ||
+        !FitEdge({.upright = false, .at_start = false, .stray = 10, .least = 3, .most = 3}, bottom))
         return false;
     outer_marks_ = {left.front(), right.front(), right.back(), bottom.front()};
     return true;
@@ -258,12 +263,12 @@ bool CVX_VornIScanProcessor::FindCorners()
         return false;
 
     // Something else may look like a corner, and the picture would lie beside what was photographed.
-    constexpr double side = 283 * mm, most_off = 2 * mm;
+    constexpr double side = frame_side * mm, most_off = 2 * mm;
     const cv::Point2f along = *bottom_right - *bottom_left, upright = *bottom_right - *top_right;
     if (cv::norm(along - cv::Point2f(side, 0)) > most_off || cv::norm(upright - cv::Point2f(0, side)) > most_off)
         return false;
 
-    constexpr double inset = 10 * mm;
+    constexpr double inset = work_area_inset * mm;
     const cv::Size frame = Truncated({bottom_right->x - bottom_left->x, bottom_right->y - top_right->y});
     work_area_ = {cv::Point(static_cast<int>(bottom_left->x + inset), static_cast<int>(top_right->y + inset)),
                   Truncated({frame.width - 2 * inset, frame.height - 2 * inset})};
@@ -282,7 +287,7 @@ try {
     if (work_area.empty() || !Write(work_area, file) || !image->SetPictureFromFile(file))
         return nullptr;
 
-    constexpr double side = 263 / 25.4, margin = 20 / 25.4;
+    constexpr double side = (frame_side - 2 * work_area_inset) / 25.4, margin = 20 / 25.4;
     image->SetSize(side, side);
     image->SetPosition(margin, margin);
     auto group = std::make_unique<CVX_VornObjectGroup>();

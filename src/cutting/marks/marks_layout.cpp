@@ -416,7 +416,7 @@ std::vector<double> MarksBuilder::GetEvenSegmentPlaces()
     std::vector<double> places;
     for (int n = 1; n < count; ++n)
         places.push_back(start + n * length / count);
-    if (cutter_.GetOriginCorner() == 3)
+    if (cutter_.GetOriginCorner() == OriginCorner::BottomRight)
         std::ranges::reverse(places);
     return places;
 }

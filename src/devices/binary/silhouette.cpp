@@ -75,11 +75,11 @@ void CVX_VornDeviceSilhouette::EmitMove(Steps point)
 
 bool CVX_VornDeviceSilhouette::ChangeHolder(const CVX_VornCutterSettingsToolData& tool)
 {
-    if (std::exchange(current_tool_, tool.tool_index) == tool.tool_index)
+    if (std::exchange(current_tool_, tool.holder) == tool.holder)
         return false;
     const bool pen = tool.GetHolderKind() == HolderKind::Pen;
     TakeToolValues(&tool);
-    Add("J%d", {tool.tool_index + 1});
+    Add("J%d", {tool.holder + 1});
     AddBlade(pen);
     AddSpeedAndForce();
     AddBlade(pen);
@@ -303,7 +303,7 @@ void NewerSilhouette::EmitCurve(const GpglCommand& command)
 
 void NewerSilhouette::SelectTool(const CVX_VornCutterSettingsToolData& tool)
 {
-    if (ChangeHolder(tool) && tool.tool_index == 0 && !std::exchange(depth_sent_, true) && tool.auto_blade)
+    if (ChangeHolder(tool) && tool.holder == 0 && !std::exchange(depth_sent_, true) && tool.auto_blade)
         Add("TF%d,1", {tool.blade_depth + 1});
 }
 

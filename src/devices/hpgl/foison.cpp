@@ -306,7 +306,7 @@ void CVX_VornDeviceSilverBullet::ApplyCutToolData(const CVX_VornCutterSettingsTo
         return;
     if (last_pen_down_)
         writer_.Append(short_moves.up, {last_pen_down_->x, last_pen_down_->y});
-    current_tool_ = tool.tool_index;
+    current_tool_ = tool.holder;
     Send("SP%d;", {current_tool_ + 1});
 }
 

@@ -188,10 +188,10 @@ void CVX_VornDeviceGcc::SelectAction(Action action)
 
 void CVX_VornDeviceGcc::ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool)
 {
-    if (model_index_ != RXIICR || tool.tool_index == current_tool_)
+    if (model_index_ != RXIICR || tool.holder == current_tool_)
         return;
-    current_tool_ = tool.tool_index;
-    writer_.Append("SP%d;", {tool.tool_index});
+    current_tool_ = tool.holder;
+    writer_.Append("SP%d;", {tool.holder});
     AppendToolOptions(&tool);
     Flush();
 }

@@ -70,9 +70,9 @@ bool CVX_VornDeviceKnkForce::WriteJobHeader()
 void CVX_VornDeviceKnkForce::ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool)
 {
     constexpr int32_t usual_speed = 25;
-    if (tool.tool_index == current_tool_)
+    if (tool.holder == current_tool_)
         return;
-    current_tool_ = tool.tool_index;
+    current_tool_ = tool.holder;
     Send("tool=%d; us=%d; ds=%d; ps=%d; ls=%d;",
          {current_tool_, tool.up_speed ? tool.up_speed : usual_speed, tool.speed ? tool.speed : usual_speed,
           tool.plunge_speed, tool.lift_speed});

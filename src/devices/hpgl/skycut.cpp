@@ -67,7 +67,7 @@ void CVX_VornDeviceSkyCut::PageEnd()
 void CVX_VornDeviceSkyCut::ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool)
 {
     Send(GetSettings().software_speed ? "P%d;US%d;VS%d;!FS%d;" : "P%d;",
-         {tool.tool_index, tool.up_speed, tool.speed, tool.pressure});
+         {tool.holder, tool.up_speed, tool.speed, tool.pressure});
 }
 
 void CVX_VornDeviceSkyCut::WriteSessionEnd(Flags<SessionEnd> flags)

@@ -33,8 +33,7 @@ class CVX_VornProgressScanMarksDialog : public CVX_Dialog {
     CVX_ControlProgressBar bar_;
 };
 
-// The values of the marks' `read_mode`
-enum ReadMode { ScanAndWait = 0, NothingToDo = 1, ScanInJob = 2, ScanAndGoOn = 3 };
+using enum CVX_VornRegMarks::ReadMode;
 
 class CVX_VornHpglAutoPrint2CutDialog : public PrintCutDialog {
 public:

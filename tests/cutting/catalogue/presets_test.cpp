@@ -114,9 +114,9 @@ TEST(MaterialPresets, OfTheUserSurviveInTheirFile)
     const TemporaryFolder folder;
     const CVX_FilePath path(folder.Path(L"Cut_FC.xml"));
     Material leather(L"Leather <\"1 mm\">", 4, 90, PresetType::Cut);
-    leather.fields |= Material::Passes | Material::Holder | Material::Creasing | Material::OffsetIndex;
+    leather.fields |= Material::Passes | Material::Blade | Material::Creasing | Material::OffsetIndex;
     leather.passes = 3;
-    leather.holder = L"Blade";
+    leather.blade = L"Blade";
     leather.creasing = true;
     leather.offset_index = 5;
     EXPECT_TRUE(ReadBack(leather).Matches(leather, false));

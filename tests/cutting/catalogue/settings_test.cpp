@@ -213,7 +213,7 @@ TEST_F(LoadedSettings, TakeValuesFromPresets)
     EXPECT_EQ(tool.GetBladePreset(), &deep);
     EXPECT_EQ(tool.offset_index, 1);
 
-    preset.holder = L"gone";
+    preset.blade = L"gone";
     preset.type = PresetType::Draw;
     tool.ApplyMaterialPreset(&preset);
     EXPECT_EQ(tool.GetBladePreset()->name, L"Pen");

@@ -321,7 +321,7 @@ TEST_F(Jobs, ColorKeysLeaveEachHolderItsTool)
         ObjectLinks objects;
         job->CollectCutObjects(objects, OutputFlag::WithToolData);
         for (const CVX_VornObject* object : objects)
-            EXPECT_EQ(object->GetToolData()->tool_index, ToolOf(*object));
+            EXPECT_EQ(object->GetToolData()->holder, ToolOf(*object));
     }
 }
 

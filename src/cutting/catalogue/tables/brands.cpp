@@ -353,6 +353,30 @@ constexpr CutterBrand brands[] = {
 
 // clang-format on
 
+// brand_models.h counts these rows. One that was put between others shows at the last model of its brand.
+constexpr bool HasModelAt(Brand id, int32_t row, std::wstring_view name)
+{
+    return std::ranges::any_of(
+        brands, [&](const CutterBrand& brand) { return brand.id == id && brand.models.begin()[row].name == name; });
+}
+static_assert(HasModelAt(BlackCat, black_cat::CougarPro, L"BlackCat_CougarPro"));
+static_assert(HasModelAt(FlyCut, fly_cut::MC, L"MC"));
+static_assert(HasModelAt(Foison, foison::CxPro, L"FoisonCxPro"));
+static_assert(HasModelAt(Gcc, gcc::Sable, L"Sable"));
+static_assert(HasModelAt(Graphtec, graphtec::FC, L"FC"));
+static_assert(HasModelAt(Ioline, ioline::Studio, L"Studio"));
+static_assert(HasModelAt(Knk, knk::ZingAir, L"Zing Air"));
+static_assert(HasModelAt(PlotterGeneric, plotter_generic::Dmpl, L"PlotterGenericDmpl"));
+static_assert(HasModelAt(Roland, roland::Stika, L"STIKA"));
+static_assert(HasModelAt(Saga, saga::Arms, L"Saga ARMS"));
+static_assert(HasModelAt(Secabo, secabo::CIV, L"CIV"));
+static_assert(HasModelAt(SilhouetteCameo4, silhouette_cameo4::Pro, L"CAMEO 4 Pro"));
+static_assert(HasModelAt(SilverBullet, silver_bullet::PlatinumPro, L"Platinum Pro"));
+static_assert(HasModelAt(Summa, summa::D, L"D"));
+static_assert(HasModelAt(UKCutter, ukcutter::VSeries, L"V-series"));
+static_assert(HasModelAt(USCutter, uscutter::ZenCut, L"ZenCut"));
+static_assert(HasModelAt(VinylExpress, vinyl_express::Lynx, L"Lynx"));
+
 } // namespace
 
 std::span<const CutterBrand> GetCutterBrands()

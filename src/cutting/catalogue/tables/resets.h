@@ -14,7 +14,8 @@ constexpr ConnectionKind usb = ConnectionKind::Usb, serial = ConnectionKind::Ser
 constexpr ConnectionKinds local_ports = {usb, serial, bluetooth, parallel, ConnectionKind::LocalNetwork};
 constexpr int32_t normal_curves = static_cast<int32_t>(CurveResolution::Normal);
 constexpr CutMode wysiwyg = CutMode::Wysiwyg, origin = CutMode::Origin;
-constexpr int32_t hpgl = 1, dmpl = 2, gpgl = 3; // command languages
+constexpr int32_t hpgl = static_cast<int32_t>(CommandLanguage::Hpgl), dmpl = static_cast<int32_t>(CommandLanguage::Dmpl),
+    gpgl = static_cast<int32_t>(CommandLanguage::Gpgl);
 
 // Ports that need more than a baud rate
 constexpr decltype(ModelReset::port) foison_printer_port = {.handshake = XonXoff, .baud = 38400, .read_timeout_per_byte = 0, .write_timeout_per_byte = 1},

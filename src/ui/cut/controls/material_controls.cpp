@@ -270,7 +270,7 @@ void Controls::ShowToolData(Tool* tool)
     if (!tool)
         return;
     tool_ = tool;
-    holder_ = trial && trial->FindHolder(*tool) == 1 ? 1 : tool->tool_index;
+    holder_ = trial && trial->FindHolder(*tool) == 1 ? 1 : tool->holder;
     if (trial)
         trial->TakeOwnPresets(*tool);
     if (Has(Capability::MaterialControls)) {
@@ -581,7 +581,7 @@ void Controls::TakeMatchingBlade()
     tool_->RememberBladePreset(match ? match : &custom);
 
     const Material* preset = tool_->GetMaterialPreset();
-    FollowEdit(Material::Holder, preset && preset->holder == tool_->GetBladePreset()->name);
+    FollowEdit(Material::Blade, preset && preset->blade == tool_->GetBladePreset()->name);
 }
 
 void Controls::OnToolSelected()
@@ -617,7 +617,7 @@ void Controls::OnHolderSelected()
         return;
     tool_->SetBladePreset(blade);
     const Material* preset = tool_->GetMaterialPreset();
-    FollowEdit(Material::Holder, preset && preset->holder == blade->name);
+    FollowEdit(Material::Blade, preset && preset->blade == blade->name);
     FollowEdit(Material::Offset, preset && preset->offset == tool_->offset);
 }
 

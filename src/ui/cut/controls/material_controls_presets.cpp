@@ -29,7 +29,7 @@ void Controls::UpdatePresets()
     if (!trial)
         return;
     for (Tool& tool : trial->tools)
-        tool.TakeCustomPresets(GetMaterials(tool.tool_index, true), GetBlades(tool.tool_index, true));
+        tool.TakeCustomPresets(GetMaterials(tool.holder, true), GetBlades(tool.holder, true));
 }
 
 void Controls::AddMaterialPreset()
@@ -94,7 +94,7 @@ void Controls::AddBladePreset()
     SavePresets(GetSettings(), host_);
     tool_->SetBladePreset(kept);
     const Material* material = tool_->GetMaterialPreset();
-    FollowEdit(Material::Holder, material && material->holder == kept->name);
+    FollowEdit(Material::Blade, material && material->blade == kept->name);
     ShowToolData(tool_);
 }
 
@@ -108,6 +108,6 @@ void Controls::DeleteBladePreset()
     GetBlades().RemoveUser(GetBlades().FindUserByName(name));
     SavePresets(GetSettings(), host_);
     UpdatePresets();
-    FollowEdit(Material::Holder, false);
+    FollowEdit(Material::Blade, false);
     ShowToolData(tool_);
 }

@@ -54,7 +54,7 @@ void ToolTrial::TakeTools(const Tool& first, const Tool& second)
 
 void ToolTrial::TakeOwnPresets(Tool& tool) const
 {
-    const int32_t holder = std::clamp(tool.tool_index, 0, 1);
+    const int32_t holder = std::clamp(tool.holder, 0, 1);
     ExchangePresets(tool, settings_.GetMaterialPresets(holder), settings_.GetBladePresets(holder), materials[holder],
                     blades[holder]);
 }

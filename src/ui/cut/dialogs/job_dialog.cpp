@@ -30,13 +30,13 @@ public:
         draws_only_ = std::ranges::all_of(job_.tool_data, is_pen);
         // A job for both holders begins with what is drawn.
         controls_.initial_tool =
-            job_.flags.Has(JobFlag::BothHolders) && is_pen(job_.tool_data[1]) ? 1 : job_.tool_data[0].tool_index;
+            job_.flags.Has(JobFlag::BothHolders) && is_pen(job_.tool_data[1]) ? 1 : job_.tool_data[0].holder;
         controls_.trial = &trial_;
         trial_.TakeTools(job_.tool_data[0], job_.tool_data[1]);
         // A tool without a preset would get the values of the custom one, in place of those that the user has chosen.
         for (CVX_VornCutterSettingsToolData& tool : trial_.tools) {
-            const CVX_VornCutterSettingsToolData* chosen = is_pen(tool) ? cut.GetSettings().GetDrawTool(tool.tool_index)
-                                                                        : cut.GetSettings().GetCutTool(tool.tool_index);
+            const CVX_VornCutterSettingsToolData* chosen =
+                is_pen(tool) ? cut.GetSettings().GetDrawTool(tool.holder) : cut.GetSettings().GetCutTool(tool.holder);
             if (chosen && !tool.GetMaterialPreset())
                 tool.RememberMaterialPreset(chosen->GetMaterialPreset());
         }
