@@ -130,7 +130,7 @@ void CVX_VornDevice::Close()
 void CVX_VornDevice::BindJob(const JobRecord& record, CVX_VornProgress* progress)
 {
     error_code = DeviceError::None;
-    current_tool_ = -1;
+    current_holder_ = -1;
     record_ = record;
     if (record_.list)
         choices = record_.list->choices;
@@ -376,8 +376,8 @@ void CVX_VornDevice::TakeToolValues(const CVX_VornCutterSettingsToolData* tool)
     if (!tool)
         return;
     tool_speed_ = tool->speed;
-    tool_force_ = tool->pressure;
-    tool_option_ = tool->up_speed;
+    tool_pressure_ = tool->pressure;
+    tool_up_speed_ = tool->up_speed;
 }
 
 int32_t CVX_VornDevice::GetJogStep(JogStep step) const

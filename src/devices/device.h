@@ -106,7 +106,7 @@ public:
     virtual bool LaserOn() { return false; }
     virtual bool LaserOff() { return false; }
     virtual bool DrawCalibrationCross() { return false; }
-    virtual double GetResolution() const { return 1016; } // steps in an inch
+    virtual double GetResolution() const { return hpgl_steps_per_inch; }
     int32_t GetJogStep(JogStep step) const;
     Steps GetPointerOffset() const; // the laser pointer's, from the blade
 
@@ -126,7 +126,7 @@ public:
     DeviceError error_code = DeviceError::None;
     CutChoices choices;         // for dialogs that move the head; a job brings its own
     CVX_LogFile* log = nullptr; // the cut controller's; drivers point it at a file of their own
-    Steps head;                 // where the last move went, without the offsets
+    Steps head;                 // where the last move went, without the offsets; jobs in GP-GL include them
     Steps cross_center;         // of the last calibration cross
     std::optional<CVX_DevicePortSettings> port_settings; // the next connection has them, in place of the model's
 
@@ -147,16 +147,16 @@ protected:
     bool Connect(CVX_VornProject* project, CVX_VornProgress* progress); // for tests and dialogs: finds, opens
 
     // Where drivers differ
-    virtual void RefreshCutterState(); // the user may have chosen another model, or changed its settings
-    virtual void OnControlOpened() {}
+    virtual void RefreshCutterState(); // first of all: the user may have chosen another model, or changed its settings
+    virtual void OnControlOpened() {}  // a dialog has its connection
     virtual std::unique_ptr<CVX_VornCommandBuilderBase> CreateCommandBuilder() = 0;
     virtual CVX_FilePath GetFileForJob() { return *record_.output; } // only called with an output path
     virtual bool IsMatAcrossCommands() const; // its left to right is what the command builder calls vertical
-    virtual void ComputeOrigin();
+    virtual void ComputeOrigin();             // of the commands that were built, and the places of the copies
     virtual Steps ToWholeSteps(Point point) const { return RoundHalfAway(point); } // as it does with points
-    virtual bool GoesBelowZero() const { return true; } // else points beside the origin are cut on its axes
-    virtual void ApplyPointerOffset() {}                // the origin of a print-and-cut job
-    virtual bool WriteBuffered(bool force);
+    virtual bool GoesBelowZero() const { return true; }     // else points beside the origin are cut on its axes
+    virtual void ApplyPointerOffset() {}                    // sets the origin of a print-and-cut job
+    virtual bool WriteBuffered(bool force);                 // unless forced, only when there is enough for the pace
     virtual void OutputPreparedJob(const PreparedJob& job); // this one sends the blocks as they are
     virtual void EndBrokenOffJob() {}                       // lifts the blade, wherever in the job the machine may be
 
@@ -186,6 +186,9 @@ protected:
     void StepProgress();
     void SetProgressRange(int32_t rounds = 1); // for all copies, so many times
 
+    // Stands for 25.4 where TB51 and TB53 tell how large the marks are: the machines are used to it.
+    static constexpr double mark_millimeters_per_inch = 20.54;
+
     // Where the job lies
     Bounds GetJobBounds() const; // in steps, before MapPoint
     Bounds ToSteps(const Bounds& internal) const;
@@ -193,7 +196,7 @@ protected:
     void ComputeCopiesLayout();
     void GrowExtents(Steps point);
     bool IsPrintAndCut() const { return record_.mode == JobMode::PrintAndCut; }
-    bool IsMatVertical() const;      // the orientation 1
+    bool IsMatVertical() const;
     EndAction GetEndAction() const;  // the user's, unless more is to come on the same material
     int32_t GetAdvanceSteps() const; // of "advance"
 
@@ -211,12 +214,12 @@ protected:
     Steps origin_, copy_offset_; // both are added to each point of a job
     Steps copy_step_;
     int32_t copies_across_ = 1, copies_down_ = 1;
-    Steps extents_max_; // of what was written on the piece of material
-    Steps reported_position_;
+    Steps extents_max_;        // of what was written on the piece of material
+    Steps machine_position_;   // where the last move of an HPGL driver went, with the offsets
     bool is_followed_ = false; // on the same material
 
-    int32_t current_tool_ = -1;
-    int32_t tool_speed_ = 1, tool_force_ = 1, tool_option_ = 1; // the option is the speed with the tool up
+    int32_t current_holder_ = -1;                                    // as the machine was last told
+    int32_t tool_speed_ = 1, tool_pressure_ = 1, tool_up_speed_ = 1; // of the tool in use
 
 private:
     void BindJob(const JobRecord& record, CVX_VornProgress* progress);

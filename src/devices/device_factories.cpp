@@ -31,8 +31,8 @@ std::unique_ptr<CVX_VornDevice> Make(CVX_VornCutter& cutter)
 
 std::unique_ptr<CVX_VornDevice> MakeMoMo(CVX_VornCutter& cutter)
 {
-    constexpr int32_t h = 0;
-    return cutter.GetModelListIndex() == h ? Make<CVX_VornDeviceJinka, Jinka>(cutter)
+    enum { H = 0 };
+    return cutter.GetModelListIndex() == H ? Make<CVX_VornDeviceJinka, Jinka>(cutter)
                                            : Make<CVX_VornDeviceSkyCut, SkyCut>(cutter);
 }
 

@@ -15,7 +15,7 @@ namespace {
 // The corner that lies nearest to the machine's origin
 Point GetOriginCorner(const Bounds& bounds, int32_t origin_corner, bool vertical)
 {
-    const bool right = origin_corner & 1, bottom = origin_corner & 2;
+    const bool right = origin_corner & OriginCorner::Right, bottom = origin_corner & OriginCorner::Bottom;
     if (vertical)
         return {right ? bounds.right : bounds.left, bottom ? bounds.bottom : bounds.top};
     return {bottom ? bounds.right : bounds.left, right ? bounds.top : bounds.bottom};
@@ -103,19 +103,19 @@ void CVX_VornDevice::ComputeOrigin()
     const Bounds bounds = GetJobBounds();
     const int32_t origin_corner = cutter_->GetOriginCorner();
     const Point corner = cutter_->MapPoint(GetOriginCorner(bounds, origin_corner, IsMatVertical()), record_.sheet);
-    constexpr int32_t bottom_right = 3;
 
     if (IsPrintAndCut()) {
         ApplyPointerOffset();
     } else if (choices.place == CutMode::Origin) {
-        origin_ = origin_corner == bottom_right && IsMatVertical() ? Truncate(-corner) : ToWholeSteps(-corner);
+        origin_ =
+            origin_corner == OriginCorner::BottomRight && IsMatVertical() ? Truncate(-corner) : ToWholeSteps(-corner);
         // There the holder of a trailing blade needs room ahead. It's the same for all tools, as their runs must meet.
         constexpr double room_mm = 1;
         if (!GoesBelowZero())
             origin_ += Truncate(Point{settings.UnitsToStepsX(room_mm, LengthUnit::Millimeter),
                                       settings.UnitsToStepsY(room_mm, LengthUnit::Millimeter)});
     } else if (choices.place == CutMode::Center) {
-        const Point start = origin_corner == bottom_right ? ToPoint(RoundHalfAway(corner)) : corner;
+        const Point start = origin_corner == OriginCorner::BottomRight ? ToPoint(RoundHalfAway(corner)) : corner;
         origin_ = RoundHalfAway(-start - GetMappedSize(*cutter_, record_.sheet, bounds) / 2);
     }
     ComputeCopiesLayout();

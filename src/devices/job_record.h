@@ -22,11 +22,11 @@ struct PreparedJob {
 enum class JobMode : int32_t { Plain = 0, PrintAndCut = 1 };
 
 // All that belongs to one job, for the driver of its cutter. Whoever starts the job makes the record, and the driver
-// keeps a copy.
+// keeps a copy. What it points to must live until the job is over.
 struct JobRecord {
     CVX_VornProject* project = nullptr;
-    CVX_VornCutJob* job = nullptr;
-    CVX_VornCutJobList* list = nullptr;
+    CVX_VornCutJob* job = nullptr;      // none with a prepared job
+    CVX_VornCutJobList* list = nullptr; // that it belongs to
     SheetPlacement sheet = {};
     JobMode mode = JobMode::Plain;
     bool laser_preview = false;                       // the laser pointer traces the job, and nothing is cut

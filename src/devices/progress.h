@@ -42,7 +42,8 @@ public:
     virtual void Close() {} // ends the window
 
     std::atomic<bool> cancelled = false, paused = false;
-    std::atomic<bool> pause_pending = false; // the worker has paused or gone on
-    std::atomic<bool> finished = false, marked_finished = false;
+    std::atomic<bool> pause_pending = false;   // the worker has paused or gone on
+    std::atomic<bool> finished = false;        // the work has returned
+    std::atomic<bool> marked_finished = false; // by MarkFinished, for good
     std::atomic<bool> cancel_enabled = false, pause_enabled = false;
 };

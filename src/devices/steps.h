@@ -5,6 +5,9 @@
 
 #include <cstdint>
 
+// Those of HPGL. A model's settings may have others.
+inline constexpr double hpgl_steps_per_inch = 1016, hpgl_steps_per_millimeter = 40;
+
 struct Steps {
     int32_t x = 0, y = 0;
 

@@ -77,8 +77,7 @@ void CVX_VornGraphtecCommandBuilder::CurveTo(Point from, Point control1, Point c
     IncludeInBounds({box.left, box.top});
     IncludeInBounds({box.right, box.bottom});
     commands_.push_back({Type::CutCurve, {}, {from, control1, control2, to}});
-    constexpr double usual_steps_per_inch = 508;
-    const double steps_per_inch = settings ? settings->steps_per_inch_x : usual_steps_per_inch;
+    const double steps_per_inch = settings ? settings->steps_per_inch_x : usual_gpgl_steps_per_inch;
     Subdivide(curve, point_distance_mm / 25.4 * steps_per_inch, commands_.back().points);
 }
 

@@ -6,6 +6,8 @@
 #include <array>
 #include <vector>
 
+inline constexpr int32_t usual_gpgl_steps_per_inch = 508;
+
 struct GpglCommand {
     enum class Type { Move, CutLine, CutCurve, EndCut, CutToolData };
 

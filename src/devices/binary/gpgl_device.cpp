@@ -10,7 +10,7 @@ GpglDevice::GpglDevice(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection>
     : CVX_VornDevice(cutter, std::move(connection))
 {
     tool_speed_ = first_speed;
-    tool_force_ = first_force;
+    tool_pressure_ = first_pressure;
 }
 
 // ---- Jobs ----
@@ -135,9 +135,9 @@ void GpglDevice::AddAll(std::initializer_list<std::string_view> commands)
         Add(command);
 }
 
-void GpglDevice::AddSpeedAndForce()
+void GpglDevice::AddSpeedAndPressure()
 {
-    Add("FX%d,0", {tool_force_});
+    Add("FX%d,0", {tool_pressure_});
     Add("!%d,0", {tool_speed_});
 }
 
@@ -165,6 +165,6 @@ bool GpglDevice::Jog(Direction direction)
 
 bool GpglDevice::RunTestCut()
 {
-    return IsPortOpen() && Send("!%d,0\3", {tool_speed_}) && Send("FX%d,0\3", {tool_force_}) && Send("FH\3") &&
+    return IsPortOpen() && Send("!%d,0\3", {tool_speed_}) && Send("FX%d,0\3", {tool_pressure_}) && Send("FH\3") &&
            FinishTransportJob();
 }

@@ -1,4 +1,10 @@
-// What the drivers of GP-GL machines share. A command of that language ends with the byte 3, and names a point as y, x.
+// What the drivers of GP-GL machines share. A command of that language ends with the byte 3, and names a point as y, x:
+//     M, D, BZ    a move, a line, a curve
+//     !, FX       speed and pressure
+//     J, FC, TF   the holder; 18 for a blade and 0 for a pen; the blade's depth
+//     \, Z        the corners of what may be cut
+//     TB51, TB53  size and thickness of the registration marks
+//     TB23, TB24, TB123, TB124 search them, and are told how far they are apart
 #pragma once
 
 #include "devices/binary/gpgl_builder.h"
@@ -24,7 +30,7 @@ public:
     int32_t GetJogCount() const { return jog_count_; }
 
     void SetSpeed(int32_t speed) { tool_speed_ = speed; }
-    void SetForce(int32_t force) { tool_force_ = force; }
+    void SetForce(int32_t pressure) { tool_pressure_ = pressure; }
     virtual bool RunTestCut(); // a small figure where the head stands
 
     // The machine looks for the marks as they are laid out, and keeps what it has found. Whether it found them.
@@ -32,13 +38,13 @@ public:
 
 protected:
     enum class Direction : char { None = 0, Down = 1, Up = 2, Right = 4, Left = 8 };
-    static constexpr int32_t first_speed = 5, first_force = 15;
+    static constexpr int32_t first_speed = 5, first_pressure = 15;
     static constexpr uint32_t scan_deadline = 300'000;
     static constexpr std::string_view status_request = "\x1B\x05";
 
     GpglDevice(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
 
-    // Where drivers differ
+    // Where drivers differ, up to EndJob in the order of a job
     virtual void PrepareJob() {}                       // before the machine is looked for
     virtual void Measure(const CVX_VornRegMarks&) = 0; // the mat and the marks of the project
     virtual void BeginJob() = 0;
@@ -55,7 +61,7 @@ protected:
     // Commands, which get their terminator here
     void Add(std::string_view command, std::initializer_list<int32_t> numbers = {});
     void AddAll(std::initializer_list<std::string_view> commands);
-    void AddSpeedAndForce();
+    void AddSpeedAndPressure();
     void AddMarginClip(std::string_view corner, double end_margin); // for mats that the rollers hold
     void AddClip(int32_t width, int32_t length);
 

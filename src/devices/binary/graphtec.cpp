@@ -113,7 +113,7 @@ void CVX_VornDeviceGraphtec::BeginHpglJob()
     if (!GetBladeCommand().empty())
         Send(std::string(GetBladeCommand()) + ';');
     if (GetSettings().software_speed)
-        Send("VS%d;FS%d;PA;", {tool_speed_, tool_force_});
+        Send("VS%d;FS%d;PA;", {tool_speed_, tool_pressure_});
 }
 
 void CVX_VornDeviceGraphtec::BeginGpglJob()
@@ -121,7 +121,7 @@ void CVX_VornDeviceGraphtec::BeginGpglJob()
     if (GetSettings().software_speed) {
         Add("TC1,%d", {tool_speed_ * 10});
         Add("TC29,0");
-        Add("TC3,%d", {tool_force_});
+        Add("TC3,%d", {tool_pressure_});
     }
     Send("&100,100,100,^0,0,\\0,0,");
 }
@@ -140,7 +140,7 @@ void CVX_VornDeviceGraphtec::BeginPlainJob()
         AddMarginClip("\\29,29", 0.4 * GetMatResolution());
     else
         AddClip(mat_width_, mat_length_);
-    AddSpeedAndForce();
+    AddSpeedAndPressure();
     Add("L0");
 }
 
@@ -192,7 +192,7 @@ bool CVX_VornDeviceGraphtec::TestCut(CVX_VornProject* project, CVX_VornProgress*
     if (!Connect(project, progress))
         return false;
     tool_speed_ = first_speed;
-    tool_force_ = first_force;
+    tool_pressure_ = first_pressure;
     marks_in_use_ = false;
     MeasureMat(GetMatResolution());
     BeginJob();
@@ -214,7 +214,6 @@ bool CVX_VornDeviceGraphtec::TestCut(CVX_VornProject* project, CVX_VornProgress*
 
 bool CVX_VornDeviceGraphtec::ReadRegMarks(Flags<MarkSearch>)
 {
-    constexpr double millimeters_per_inch_of_marks = 20.54; // so these machines have always been told
     const CVX_VornRegMarks* marks = cutter_->GetRegMarks();
     if (!marks)
         return false;
@@ -222,8 +221,8 @@ bool CVX_VornDeviceGraphtec::ReadRegMarks(Flags<MarkSearch>)
         return true;
 
     const double per_inch = GetSettings().steps_per_inch;
-    const int32_t size = Truncate(marks->size / millimeters_per_inch_of_marks * per_inch);
-    const int32_t thickness = Truncate(marks->thickness / millimeters_per_inch_of_marks * per_inch);
+    const int32_t size = Truncate(marks->size / mark_millimeters_per_inch * per_inch);
+    const int32_t thickness = Truncate(marks->thickness / mark_millimeters_per_inch * per_inch);
     Steps distance = Truncate(Point{marks->area.Width(), marks->area.Height()} * per_inch);
     if (IsMatVertical())
         std::swap(distance.x, distance.y);

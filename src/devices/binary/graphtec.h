@@ -11,7 +11,7 @@ public:
     bool StartMarkScan(CVX_VornRegMarks&, SheetPlacement&) override { return ReadRegMarks({}); }
     bool ReadRegMarks(Flags<MarkSearch>) override;
 
-    void JogPlusY(JogStep) override { Send("L0\3M500,0\3"); }
+    void JogPlusY(JogStep) override { Send("L0\3M500,0\3"); } // to a fixed place; the others go on until JogStop
     void JogMinusY(JogStep) override { Jog(Direction::Right); }
     void JogPlusX(JogStep) override { Jog(Direction::Up); }
     void JogMinusX(JogStep) override { Jog(Direction::Down); }
@@ -52,6 +52,6 @@ public:
     void JogMinusX(JogStep) override {}
 
 private:
-    int32_t GetMatResolution() const override { return 508; }
+    int32_t GetMatResolution() const override { return usual_gpgl_steps_per_inch; }
     std::string_view GetBladeCommand() const override { return StartsWithPen() ? "FC0" : "FC18"; }
 };

@@ -68,7 +68,7 @@ bool CVX_VornDevicePazzles::StartJob(const JobRecord& record, CVX_VornProgress* 
         return false;
     }
 
-    SendStart(tool_force_, tool_speed_);
+    SendStart(tool_pressure_, tool_speed_);
     SendSheet();
     ShowStatus(text::SendingDataToCutter);
     if (progress) {
@@ -237,5 +237,6 @@ void CVX_VornDevicePazzlesVue::SendSheet()
     if (marks.type == MarkLayout::PaperEdge)
         return;
     const Steps mark = Truncate(MapToMachine(marks.expected.top_left, *cutter_, record_.sheet));
+    // One bit of x comes first: the machine is used to it.
     Send(MakeMessage(Message::MarkPosition, {mark.x & 0x02, mark.x, mark.y}));
 }

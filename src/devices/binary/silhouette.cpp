@@ -62,7 +62,7 @@ void CVX_VornDeviceSilhouette::BeginJob()
         AddMarginClip(model_index_ == SD ? "\\29,29" : "\\30,30", end_margin);
     else
         AddClip(mat_width_, mat_length_);
-    AddSpeedAndForce();
+    AddSpeedAndPressure();
     Add("L0");
 }
 
@@ -75,13 +75,13 @@ void CVX_VornDeviceSilhouette::EmitMove(Steps point)
 
 bool CVX_VornDeviceSilhouette::ChangeHolder(const CVX_VornCutterSettingsToolData& tool)
 {
-    if (std::exchange(current_tool_, tool.holder) == tool.holder)
+    if (std::exchange(current_holder_, tool.holder) == tool.holder)
         return false;
     const bool pen = tool.GetHolderKind() == HolderKind::Pen;
     TakeToolValues(&tool);
     Add("J%d", {tool.holder + 1});
     AddBlade(pen);
-    AddSpeedAndForce();
+    AddSpeedAndPressure();
     AddBlade(pen);
     return true;
 }
@@ -94,7 +94,7 @@ bool CVX_VornDeviceSilhouette::TestCut(CVX_VornProject* project, CVX_VornProgres
         return false;
     MeasureMat(steps_per_inch);
     tool_speed_ = 10;
-    tool_force_ = 1;
+    tool_pressure_ = 1;
     marks_in_use_ = false;
     BeginJob();
     EmitMove({500, 0});
@@ -153,7 +153,7 @@ bool CVX_VornDeviceSilhouetteCameo::RunTestCut()
     const CVX_VornCutterSettingsToolData* tool = GetSettings().GetCutTool(0);
     AddBlade(tool && tool->GetHolderKind() == HolderKind::Pen);
     Add("!%d,0", {tool_speed_});
-    Add("FX%d,0", {tool_force_});
+    Add("FX%d,0", {tool_pressure_});
     AddAll({"FJ", "TB50,0", "L0", "M0,0", "D100,100,200,0,0,0", "H", "FJ"});
     return Flush() && FinishTransportJob();
 }
@@ -202,7 +202,7 @@ void CVX_VornDeviceSilhouettePortrait::BeginJob()
         AddMarksClip();
     else
         AddMarginClip("\\30,0", end_margin);
-    AddSpeedAndForce();
+    AddSpeedAndPressure();
     Add("L0");
 }
 
@@ -274,7 +274,7 @@ void NewerSilhouette::BeginJob()
         AddClip(mat_width_, mat_length_);
         Add("J1");
     }
-    AddSpeedAndForce();
+    AddSpeedAndPressure();
     Add("L0");
 }
 

@@ -13,8 +13,8 @@ public:
     double GetResolution() const override { return steps_per_inch; }
 
 protected:
-    static constexpr int32_t steps_per_inch = 508;
-    static constexpr double end_margin = 203.2;
+    static constexpr int32_t steps_per_inch = usual_gpgl_steps_per_inch;
+    static constexpr double end_margin = 203.2; // 0.4 inches
 
     std::unique_ptr<CVX_VornCommandBuilderBase> CreateCommandBuilder() override;
     void Measure(const CVX_VornRegMarks& marks) override;

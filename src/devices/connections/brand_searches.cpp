@@ -1,14 +1,17 @@
 #include "devices/connections/brand_searches.h"
 
+#include "cutting/catalogue/brand_models.h"
+
 #include <initializer_list>
 
 namespace {
+
+using namespace model_of;
 
 // ---- The notation: a + b tries a, then b ----
 
 using Probes = std::vector<Probe>;
 using Products = std::initializer_list<uint16_t>;
-constexpr uint16_t any_product = 0;
 
 Probes operator+(Probes first, const Probes& then)
 {
@@ -84,30 +87,33 @@ Probes For(std::initializer_list<int32_t> models, Probes probes)
 
 Probes GccPrinters()
 {
+    using enum gcc::Model;
     const auto gcc = [](Products products) { return Printers(0x0F0B, products); };
-    return For({0}, gcc({0x801A})) +                            // AR24
-           For({1}, gcc({0x800A, 0x0032})) +                    // Bengal
-           For({2}, gcc({0x8011, 0x0011, 0x0031})) +            // Expert 24
-           For({3, 5}, gcc({0x8013, 0x0013})) +                 // Expert 24LX, 52LX
-           For({4}, gcc({0x8011, 0x0011})) +                    // Expert 52
-           For({6}, gcc({0x801B, 0x001B})) +                    // Expert II 24
-           For({7, 9}, gcc({0x801C, 0x001C, 0x801E, 0x001E})) + // Expert II 24LX, 52LX
-           For({8}, gcc({0x801D, 0x001D})) +                    // Expert II 52
-           For({10}, gcc({0x8014, 0x0014})) +                   // Expert PRO
-           For({11}, gcc({0x8002, 0x0002})) +                   // Jaguar II
-           For({12}, gcc({0x8007, 0x0007})) +                   // Jaguar III
-           For({13}, gcc({0x800B, 0x000B})) +                   // Jaguar IV
-           For({14}, gcc({0x801F, 0x000B})) +                   // Jaguar V
-           For({15}, gcc({0x8020, 0x000B})) +                   // Jaguar V LX
-           For({16}, gcc({0x800C, 0x000C})) +                   // Puma III
-           For({17}, gcc({0x8015, 0x0015})) +                   // Puma III DX
-           For({16, 17}, Printers(0x04B8, {0x0007})) +          // both of these
-           For({18}, gcc({0x8022, 0x0022})) +                   // Puma IV
-           For({19}, gcc({0x8021, 0x0021})) +                   // Puma IV LX
-           For({20, 23}, gcc({0x800E, 0x000E})) +               // RX, RX II
-           For({21}, gcc({0x8009, 0x0009})) +                   // Sable
-           For({24}, gcc({0x8023, 0x0023})) +                   // RX II-CR
+    // clang-format off
+    return For({AR24}, gcc({0x801A})) +
+           For({Bengal}, gcc({0x800A, 0x0032})) +
+           For({Expert24}, gcc({0x8011, 0x0011, 0x0031})) +
+           For({Expert24LX, Expert52LX}, gcc({0x8013, 0x0013})) +
+           For({Expert52}, gcc({0x8011, 0x0011})) +
+           For({ExpertII24}, gcc({0x801B, 0x001B})) +
+           For({ExpertII24LX, ExpertII52LX}, gcc({0x801C, 0x001C, 0x801E, 0x001E})) +
+           For({ExpertII52}, gcc({0x801D, 0x001D})) +
+           For({ExpertPRO}, gcc({0x8014, 0x0014})) +
+           For({JaguarII}, gcc({0x8002, 0x0002})) +
+           For({JaguarIII}, gcc({0x8007, 0x0007})) +
+           For({JaguarIV}, gcc({0x800B, 0x000B})) +
+           For({JaguarV}, gcc({0x801F, 0x000B})) +
+           For({JaguarVLX}, gcc({0x8020, 0x000B})) +
+           For({PumaIII}, gcc({0x800C, 0x000C})) +
+           For({PumaIIIDX}, gcc({0x8015, 0x0015})) +
+           For({PumaIII, PumaIIIDX}, Printers(0x04B8, {0x0007})) +
+           For({PumaIV}, gcc({0x8022, 0x0022})) +
+           For({PumaIVLX}, gcc({0x8021, 0x0021})) +
+           For({RX, RXII}, gcc({0x800E, 0x000E})) +
+           For({Sable}, gcc({0x8009, 0x0009})) +
+           For({RXIICR}, gcc({0x8023, 0x0023})) +
            gcc({0x8003, 0x0003, any_product, 0x0031});
+    // clang-format on
 }
 
 Probes Graphtecs(Products products)
@@ -117,24 +123,28 @@ Probes Graphtecs(Products products)
 
 Probes GraphtecPrinters()
 {
-    return For({0, 1}, Graphtecs({0x110A})) +                      // CC100, CC200
-           For({2}, Graphtecs({0x111A})) +                         // CC300
-           For({3}, Graphtecs({0x1110})) +                         // CE-3000
-           For({4}, Graphtecs({0x1115, 0x1114})) +                 // CE-5000
-           For({5}, Graphtecs({0x1122, 0x1130})) +                 // CE-6000
-           For({7}, Graphtecs({0x1133})) +                         // CE-Lite
-           For({8}, Graphtecs({0x1119, 0x1126, 0x1101, 0x110F})) + // FC
+    using enum graphtec::Model;
+    // clang-format off
+    return For({CC100, CC200}, Graphtecs({0x110A})) +
+           For({CC300}, Graphtecs({0x111A})) +
+           For({CE3000}, Graphtecs({0x1110})) +
+           For({CE5000}, Graphtecs({0x1115, 0x1114})) +
+           For({CE6000}, Graphtecs({0x1122, 0x1130})) +
+           For({CELite}, Graphtecs({0x1133})) +
+           For({FC}, Graphtecs({0x1119, 0x1126, 0x1101, 0x110F})) +
            Graphtecs({any_product, 0x110A, 0x111A, 0x1110, 0x110D, 0x1114, 0x1133, 0x1126, 0x1122, 0x1115, 0x1130,
                       0x1119, 0x1101, 0x1112, 0x1113}) +
            Printers(0x0F0B, {0x8013}) + Graphtecs({0x1118, 0x110F, 0x1109, 0x111C, 0x111D, 0x1121});
+    // clang-format on
 }
 
 Probes SilhouettePrinters()
 {
+    using enum silhouette::Model;
     Probes cameos = Graphtecs({0x1121, 0x112B});
     cameos[0].generation = 1;
     cameos[1].generation = 2;
-    return Quiet(For({0}, Graphtecs({0x111C, 0x111D})) + For({1}, cameos) + For({2}, Graphtecs({0x1123})) +
+    return Quiet(For({SD}, Graphtecs({0x111C, 0x111D})) + For({Cameo}, cameos) + For({Portrait}, Graphtecs({0x1123})) +
                  Graphtecs({0x111C, 0x111D, 0x110A, 0x111A, 0x1118}));
 }
 
@@ -205,8 +215,8 @@ BrandSearch GetBrandSearch(SearchBrand brand)
     case VicSign: return {serial, lan + OnUsb(ftdi_port) + OnSerial(ftdi_port) + nothing_found};
     case Emalto: return {TransportKind::Cp210x, lan + OnUsb(Each(TransportKind::Cp210x, 0x10C4, {0xEA60}))};
     case FlyCut:
-        return {serial, For({2}, Quiet(Printers(0x4348, {0x5584}))) + ftdi_port + For({2}, Quiet(stm_printer)) +
-                            usual_printers + cdc + ftdi_chip + lan};
+        return {serial, For({fly_cut::MC}, Quiet(Printers(0x4348, {0x5584}))) + ftdi_port +
+                            For({fly_cut::MC}, Quiet(stm_printer)) + usual_printers + cdc + ftdi_chip + lan};
     case FocusBinding: return {serial, ftdi_port + board_printers + cdc + ftdi_chip + lan};
     case Foison:
     case FoisonPrinter:
@@ -232,7 +242,9 @@ BrandSearch GetBrandSearch(SearchBrand brand)
     case HefeiKaxing: return {none, ftdi_chip + stm_port + stm_printer};
     case Ioline:
     case Kasa:
-    case Marsh: return {serial, lan + OnUsb(For({4}, board_printers) + ftdi) + OnSerial(ftdi_port) + nothing_found};
+    case Marsh:
+        return {serial,
+                lan + OnUsb(For({ioline::Studio}, board_printers) + ftdi) + OnSerial(ftdi_port) + nothing_found};
     case Jinka: {
         const Probes printers =
             Quiet(ch340_printer + stm_printer + Printers(0x0F0B, {0x002F, 0x0030})) + board_printers;
@@ -259,17 +271,20 @@ BrandSearch GetBrandSearch(SearchBrand brand)
     case SilhouettePortrait2: return {none, lan + OnBluetooth(L"PORTRAIT") + paired + Graphtecs({0x1132})};
     case SilhouettePortrait3: return {none, lan + OnBluetooth(L"PORTRAIT") + paired + Graphtecs({0x113A})};
     case SilverBullet:
-        return {serial, lan + OnUsb(For({1}, stm_printer + stm_port) + ftdi + ch341_port) + paired + nothing_found};
+        return {serial, lan + OnUsb(For({silver_bullet::PlatinumPro}, stm_printer + stm_port) + ftdi + ch341_port) +
+                            paired + nothing_found};
     case SkyCut: return {none, ftdi_chip + stm_printer};
     case Summa:
         return {serial, lan + OnUsb(Probes{{TransportKind::SummaUsb}} + Printers(0x03F0, {0x3817}) +
                                     Printers(0x099F, {0x0100}) + Each(TransportKind::Usb, 0x099F, {0x0100}))};
     case USCutter: {
+        using enum uscutter::Model;
         const Probes printers =
-            Quiet(For({10, 11, 12, 13}, stm_printer) + For({7}, Printers(0x0483, {0x5740})) +
-                  For({14}, Printers(0x0F0B, {0x002F, 0x0030})) + For({4, 7, 10, 11, 12, 13, 14}, board_printers));
-        return {serial, lan + OnUsb(printers + For({3, 7}, stm_port) + For({9}, cdc) + ftdi) +
-                            OnSerial(For({7}, stm_port) + ftdi_port) + nothing_found};
+            Quiet(For({Titan, Titan2, Titan3, Titan3SE}, stm_printer) + For({SC2}, Printers(0x0483, {0x5740})) +
+                  For({ZenCut}, Printers(0x0F0B, {0x002F, 0x0030})) +
+                  For({MH, SC2, Titan, Titan2, Titan3, Titan3SE, ZenCut}, board_printers));
+        return {serial, lan + OnUsb(printers + For({LaserPoint3, SC2}, stm_port) + For({TC}, cdc) + ftdi) +
+                            OnSerial(For({SC2}, stm_port) + ftdi_port) + nothing_found};
     }
     case VinylExpress:
         return {none, lan +

@@ -49,6 +49,8 @@ enum class TransportKind {
     BridgeServer,
 };
 
+inline constexpr uint16_t any_product = 0; // of a vendor, where printers are searched by their USB ids
+
 using CancelCheck = std::function<bool()>;
 
 // In this order: FindDevice, OpenPort, writes and reads, FinishJob, CloseDevice. For one thread at a time. No call

@@ -18,8 +18,6 @@ protected:
 // A machine that appears as a USB printer.
 class UsbPrinterTransport : public UsbTransport {
 public:
-    static constexpr uint16_t any_product = 0;
-
     TransportKind GetKind() const override { return TransportKind::UsbPrinter; }
     bool Find(uint16_t vendor, uint16_t product, std::wstring_view) override;
     bool Open(const CVX_DevicePortSettings& settings) override;

@@ -1,4 +1,4 @@
-// Plotters whose job may start with the tool's speed and force.
+// Plotters whose job may start with the tool's speed and pressure.
 #pragma once
 
 #include "devices/hpgl/hpgl_device.h"

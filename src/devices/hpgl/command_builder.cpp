@@ -1,6 +1,7 @@
 #include "devices/hpgl/command_builder.h"
 
 #include "cutting/catalogue/cutter_settings.h"
+#include "devices/steps.h"
 #include "geometry/bezier.h"
 
 // The list
@@ -159,13 +160,12 @@ void CVX_VornHpglCommandBuilder::CurveTo(Point from, Point control1, Point contr
     IncludeInBounds({bounds.left, bounds.top});
     IncludeInBounds({bounds.right, bounds.bottom});
     BeginSegment(from);
-    constexpr double usual_steps_per_inch = 1016;
     const CurveResolution resolution = settings->curve_resolution;
     hpgl::AddCurve(path_, curve,
                    resolution == CurveResolution::Low      ? 50
                    : resolution == CurveResolution::Normal ? 40
                                                            : 20,
-                   settings->steps_per_inch_x / usual_steps_per_inch);
+                   settings->steps_per_inch_x / hpgl_steps_per_inch);
 }
 
 void CVX_VornHpglCommandBuilder::EndPath(bool closed)

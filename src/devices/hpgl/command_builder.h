@@ -42,7 +42,7 @@ public:
 
     const std::vector<CVX_VornHpglCommand>& GetCommands() const { return commands_; }
 
-    hpgl::Blade blade = {28, 56};
+    hpgl::Blade blade = {.offset = 28, .overcut = 56}; // until a tool is set
 
 private:
     void TurnBladeTo(const hpgl::CutPoints& way);

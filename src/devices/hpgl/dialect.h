@@ -47,7 +47,7 @@ enum class Walk {
 };
 
 struct Job {
-    Text start = "IN;PA;PU;"; // takes speed, speed and force
+    Text start = "IN;PA;PU;"; // takes speed, speed and pressure
     Walk walk = Walk::Full;
     bool has_copies = true, has_lead_ins = true;
     uint32_t pause = 0;                 // before the port is closed
@@ -67,7 +67,7 @@ struct Session {
     Text end_at_origin = {}, end = {}, end_kept = end;
     bool keeps_position = false;
     uint32_t end_pause = 0;
-    enum Guard { Always, AfterBegin, OnceAfterBegin } ends = Always;
+    enum Guard { Always, AfterBegin, OnceAfterBegin } ends = Always; // when EndSession has something to end
     bool begun_by_jog = false;
 
     void SetEnds(Text at_origin, Text in_place, Text kept = {})

@@ -7,6 +7,9 @@
 namespace hpgl {
 namespace {
 
+// How far from a bar its probes begin and end, in steps. The other edge is probed from the other side.
+constexpr int32_t first_reach = 400, next_reach = 300, other_start = 300, other_end = 200;
+
 struct Line {
     Point from, to;
 };
@@ -92,8 +95,8 @@ std::optional<Steps> EdgeSearch::FindBar(const Bar& bar, Points& centers)
     int32_t at = bar.start;
     for (int attempt = 0; attempt < 4; ++attempt) {
         at = Truncate(at + step);
-        const auto edge = ProbeAcross(bar, bar.across + 400, bar.across - 400, at);
-        const auto other_edge = ProbeAcross(bar, bar.across - 300, bar.across + 200, at);
+        const auto edge = ProbeAcross(bar, bar.across + first_reach, bar.across - first_reach, at);
+        const auto other_edge = ProbeAcross(bar, bar.across - other_start, bar.across + other_end, at);
         if (!edge || !other_edge)
             continue;
         if (AreOfOneBar(*edge, *other_edge)) {
@@ -113,15 +116,15 @@ bool EdgeSearch::FollowBar(const Bar& bar, Steps found, Points& centers)
     bool any = false;
     for (int pass = 0; pass < 2; ++pass) {
         at = Truncate(at + step);
-        auto edge = ProbeAcross(bar, found.x + 300, found.x - 300, at);
+        auto edge = ProbeAcross(bar, found.x + next_reach, found.x - next_reach, at);
         const bool beyond_the_end = !edge;
         if (beyond_the_end) {
             at = Truncate(at - 0.5 * step);
-            edge = ProbeAcross(bar, found.x + 300, found.x - 300, at);
+            edge = ProbeAcross(bar, found.x + next_reach, found.x - next_reach, at);
         }
         if (!edge)
             continue;
-        const auto other_edge = ProbeAcross(bar, found.x - 300, found.x + 200, at);
+        const auto other_edge = ProbeAcross(bar, found.x - other_start, found.x + other_end, at);
         if (!other_edge && !beyond_the_end)
             break;
         if (other_edge && AreOfOneBar(*edge, *other_edge) && AddCenter(bar, *edge, *other_edge, centers))

@@ -34,7 +34,7 @@ bool CVX_VornDeviceFoison::WriteJobHeader()
 {
     writer_.Append(dialect_.job.start);
     SendMachineMode();
-    if (!Send(GetSettings().software_speed ? GetSpeedForce() : "", {tool_speed_, tool_speed_, tool_force_}))
+    if (!Send(GetSettings().software_speed ? GetSpeedForceText() : "", {tool_speed_, tool_speed_, tool_pressure_}))
         return false;
     SyncMachineSettings(); // a machine that doesn't answer cuts with the values that it has
     return true;
@@ -83,9 +83,9 @@ bool CVX_VornDeviceKnk::HasLaser() const
     return model_index_ == Zing || model_index_ == ZingAir;
 }
 
-Text CVX_VornDeviceKnk::GetSpeedForce() const
+Text CVX_VornDeviceKnk::GetSpeedForceText() const
 {
-    return model_index_ == XL ? "" : CVX_VornDeviceFoison::GetSpeedForce();
+    return model_index_ == XL ? "" : CVX_VornDeviceFoison::GetSpeedForceText();
 }
 
 void CVX_VornDeviceKnk::AppendWayHome()
@@ -109,7 +109,8 @@ bool CVX_VornDeviceKnk::DrawCalibrationCross()
     PageEnd();
     if (!Flush())
         return false;
-    WaitForTravelHome(Length(ToPoint(cross_center)) * 1.2, cutter_->DeviceToSpeed(300), 4000);
+    constexpr int32_t speed_home = 300; // millimetres a second
+    WaitForTravelHome(Length(ToPoint(cross_center)) * 1.2, cutter_->DeviceToSpeed(speed_home), 4000);
     const Session& session = dialect_.session;
     const int32_t speed = session.speed_mm ? cutter_->DeviceToSpeed(session.speed_mm) : session.speed_level;
     writer_.Append(session.begin);
@@ -151,10 +152,10 @@ void CVX_VornDeviceKnkOrbit::SendMachineMode()
     writer_.Append("MODE%d;MEN%d;", {choices.orbit == OrbitMode::Cylinder ? 2 : 1, GetOrbit().motor_enabled});
 }
 
-void CVX_VornDeviceKnkOrbit::SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t force)
+void CVX_VornDeviceKnkOrbit::SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t pressure)
 {
     if (GetSettings().software_speed)
-        Send(GetSpeedForce(), {up_speed, down_speed, force});
+        Send(GetSpeedForceText(), {up_speed, down_speed, pressure});
 }
 
 Steps CVX_VornDeviceKnkOrbit::ToMachine(Steps point) const
@@ -165,7 +166,7 @@ Steps CVX_VornDeviceKnkOrbit::ToMachine(Steps point) const
     const auto& orbit = GetOrbit();
     if (choices.orbit == OrbitMode::Normal || !(orbit.diameter > 0))
         return machine;
-    machine.x = Truncate(machine.x / (orbit.diameter * 0.5 * 1016) * steps_per_radian);
+    machine.x = Truncate(machine.x / (orbit.diameter * 0.5 * hpgl_steps_per_inch) * steps_per_radian);
     if (choices.orbit == OrbitMode::Orbit)
         machine.y = std::clamp(machine.y, -reach, reach);
     return machine;
@@ -294,10 +295,10 @@ bool CVX_VornDeviceSilverBullet::DrawCalibrationCross()
     return CVX_VornDeviceHpgl::DrawCalibrationCross();
 }
 
-void CVX_VornDeviceSilverBullet::SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t force)
+void CVX_VornDeviceSilverBullet::SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t pressure)
 {
     if (GetSettings().software_speed)
-        Send("US%d;VS%d;!FS%d;", {up_speed, down_speed, force});
+        Send("US%d;VS%d;!FS%d;", {up_speed, down_speed, pressure});
 }
 
 void CVX_VornDeviceSilverBullet::ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool)
@@ -306,13 +307,13 @@ void CVX_VornDeviceSilverBullet::ApplyCutToolData(const CVX_VornCutterSettingsTo
         return;
     if (last_pen_down_)
         writer_.Append(short_moves.up, {last_pen_down_->x, last_pen_down_->y});
-    current_tool_ = tool.holder;
-    Send("SP%d;", {current_tool_ + 1});
+    current_holder_ = tool.holder;
+    Send("SP%d;", {current_holder_ + 1});
 }
 
 void CVX_VornDeviceSilverBullet::EndOfJobMove()
 {
-    if (const auto* first_tool = GetSettings().GetCutTool(0); first_tool && (current_tool_ != 0 || IsCancelled()))
+    if (const auto* first_tool = GetSettings().GetCutTool(0); first_tool && (current_holder_ != 0 || IsCancelled()))
         ApplyCutToolData(*first_tool);
     CVX_VornDeviceHpgl::EndOfJobMove();
 }

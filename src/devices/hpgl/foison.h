@@ -16,7 +16,7 @@ protected:
     void ComputeOrigin() override;
 
     virtual void SendMachineMode() {}
-    virtual hpgl::Text GetSpeedForce() const { return "P1;US%d;VS%d;!FS%d;"; }
+    virtual hpgl::Text GetSpeedForceText() const { return "P1;US%d;VS%d;!FS%d;"; }
 };
 
 using CVX_VornDeviceOmniSignPlus = CVX_VornDeviceFoison;
@@ -32,7 +32,7 @@ public:
 protected:
     hpgl::Dialect GetDialect() const override;
     void WriteSessionEnd(Flags<SessionEnd> flags) override;
-    hpgl::Text GetSpeedForce() const override;
+    hpgl::Text GetSpeedForceText() const override;
 
 private:
     bool HasLaser() const;
@@ -65,9 +65,9 @@ protected:
     bool PrepareJob() override;
     void ComputeOrigin() override;
     Steps ToMachine(Steps point) const override;
-    void SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t force) override;
+    void SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t pressure) override;
     void SendMachineMode() override;
-    hpgl::Text GetSpeedForce() const override { return "US%d;VS%d;FS%d;"; }
+    hpgl::Text GetSpeedForceText() const override { return "US%d;VS%d;FS%d;"; }
 
 private:
     const CVX_VornCutterSettings_KnkOrbit& GetOrbit() const;
@@ -84,7 +84,7 @@ public:
 
 protected:
     hpgl::Dialect GetDialect() const override;
-    void SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t force) override;
+    void SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t pressure) override;
     void ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool) override;
     void EndOfJobMove() override;
 };

@@ -14,6 +14,8 @@ namespace {
 
 using enum model_of::gcc::Model;
 
+constexpr double speed_per_level = 3, pressure_per_level = 5; // centimetres a second, and grams
+
 bool HasFlexCut(int32_t model)
 {
     return model == JaguarV || model == JaguarVLX || model == PumaIVLX || model == RXII || model == RXIICR;
@@ -70,10 +72,10 @@ bool GccFamily::WriteJobHeader()
     return Send("AB;");
 }
 
-void GccFamily::SetSpeedForce(int32_t, int32_t down_speed, int32_t force)
+void GccFamily::SetSpeedForce(int32_t, int32_t down_speed, int32_t pressure)
 {
     if (GetSettings().software_speed)
-        Send("VS%d;FS%d;", {Truncate(down_speed * 3.0), Truncate(force * 5.0)});
+        Send("VS%d;FS%d;", {Truncate(down_speed * speed_per_level), Truncate(pressure * pressure_per_level)});
 }
 
 void GccFamily::AppendToolOptions(const CVX_VornCutterSettingsToolData* tool)
@@ -109,7 +111,8 @@ bool GccFamily::CutTestPattern(const CVX_VornCutterSettingsToolData* tool, int32
     if (tool) {
         TakeToolValues(tool);
         AppendToolOptions(tool);
-        writer_.Append("VS%d;FS%d;", {Truncate(tool_speed_ * 3.0), Truncate(tool_force_ * 5.0)});
+        writer_.Append("VS%d;FS%d;",
+                       {Truncate(tool_speed_ * speed_per_level), Truncate(tool_pressure_ * pressure_per_level)});
     }
     for (int32_t pass = 0; pass < passes; ++pass)
         writer_.Append("PU86,200;PD314,200;PU200,86;PD200,314;");
@@ -188,9 +191,9 @@ void CVX_VornDeviceGcc::SelectAction(Action action)
 
 void CVX_VornDeviceGcc::ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool)
 {
-    if (model_index_ != RXIICR || tool.holder == current_tool_)
+    if (model_index_ != RXIICR || tool.holder == current_holder_)
         return;
-    current_tool_ = tool.holder;
+    current_holder_ = tool.holder;
     writer_.Append("SP%d;", {tool.holder});
     AppendToolOptions(&tool);
     Flush();
@@ -264,7 +267,7 @@ bool CVX_VornDeviceGccICraft::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacem
 {
     sheet.ForgetMarks();
     writer_.Clear();
-    if (marks.fixed_sheet_layout == 1) // the sheet of the calibration
+    if (marks.fixed_sheet_layout == 1) // the marks of a scanned sheet
         writer_.Append("PU400,400:\x1B.D4;0;0;400:\x1B.D1;11311;11311:");
     else
         AppendMarkSearch(marks);

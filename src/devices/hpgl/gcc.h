@@ -18,7 +18,7 @@ protected:
     Dialect GetDialect() const override;
     bool PrepareJob() override;
     bool WriteJobHeader() override;
-    void SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t force) override;
+    void SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t pressure) override;
 
     virtual Text GetPrefix() const = 0; // of a session, a job or a mark search
     virtual bool PrefixesFiles() const { return true; }

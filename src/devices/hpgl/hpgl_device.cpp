@@ -61,7 +61,7 @@ bool CVX_VornDeviceHpgl::PrepareJob()
 
 bool CVX_VornDeviceHpgl::WriteJobHeader()
 {
-    return Send(dialect_.job.start, {tool_speed_, tool_speed_, tool_force_});
+    return Send(dialect_.job.start, {tool_speed_, tool_speed_, tool_pressure_});
 }
 
 void CVX_VornDeviceHpgl::EndOfJobMove()
@@ -142,7 +142,7 @@ Steps CVX_VornDeviceHpgl::ToMachine(Steps point) const
 
 void CVX_VornDeviceHpgl::WriteMove(hpgl::Text text, Steps machine, bool force)
 {
-    reported_position_ = machine;
+    machine_position_ = machine;
     if (dialect_.moves.x_negated)
         machine.x = -machine.x;
     if (dialect_.moves.swapped)

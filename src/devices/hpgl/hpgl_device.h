@@ -39,17 +39,19 @@ protected:
     virtual void EndOfJobMove();
     virtual void PageEnd() { writer_.Append(dialect_.page_end); }
 
-    // What the full walk tells the machine
+    // What the full walk tells the machine. Speeds and pressure, which the languages call force, go out where a class's
+    // machines expect them: in the first text of the job, with each tool, or before a path that needs others, by
+    // SetSpeedForce. It gets the speed of the cut twice; the tool's own up speed is in its record.
     virtual void SelectAction(Action action) { action_ = action; }
     virtual void ApplyCutToolData(const CVX_VornCutterSettingsToolData&) {}
-    virtual void SetSpeedForce(int32_t /*up_speed*/, int32_t /*down_speed*/, int32_t /*force*/) {}
+    virtual void SetSpeedForce(int32_t /*up_speed*/, int32_t /*down_speed*/, int32_t /*pressure*/) {}
     virtual void BeginPass(const CVX_VornCutterSettingsToolData*, int32_t /*pass*/, int32_t /*passes*/) {}
     virtual CopyOrder GetCopyOrder() const { return CopyOrder::AlongY; }
 
     // Moves, to points of the job
     void PenUp(Steps point);
     void PenDown(Steps point);
-    void LiftInPlace() { WritePenUp(reported_position_); }
+    void LiftInPlace() { WritePenUp(machine_position_); }
     virtual Steps ToMachine(Steps point) const;
     virtual Steps GetHeadOffset() const { return {}; } // of a second head, from the first
     virtual bool IsRepeatedPenUp(Steps /*machine*/) const { return false; }
@@ -77,7 +79,7 @@ protected:
     hpgl::Dialect dialect_;
     Action action_ = Action::None;
     bool session_open_ = false;
-    Steps resume_position_;
+    Steps resume_position_; // where the last session left the head, if asked to: a print-and-cut job counts from there
     std::optional<Steps> last_pen_up_, last_pen_down_; // the last move, as the machine counts: at most one is set
     std::optional<Bounds> segment_window_;             // only what lies inside is cut; before MapPoint
 
@@ -92,7 +94,7 @@ private:
     void WriteCommand(const CVX_VornHpglCommand& command, CopyState& state);
     void WriteMovesOnly(const CVX_VornHpglCommand& command);
     void WriteLeadIn(const hpgl::CutPoints& points); // the way to its first point is made with the blade up
-    void SendToolValues(CopyState& state);           // speed and force, when others are wanted
+    void SendToolValues(CopyState& state);           // speed and pressure, when others are wanted
     void WritePath(const hpgl::CutPoints& points, CopyState& state);
     void CutInsideWindow(Steps from, Steps to, const Bounds& window);
     void StartAt(Steps point);

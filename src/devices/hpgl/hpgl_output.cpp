@@ -10,7 +10,7 @@ using Type = CVX_VornHpglCommand::Type;
 namespace {
 
 struct ToolValues {
-    int32_t speed = 0, force = 0, option = 0;
+    int32_t speed = 0, pressure = 0, up_speed = 0;
     friend bool operator==(const ToolValues&, const ToolValues&) = default;
 };
 
@@ -63,7 +63,7 @@ void CVX_VornDeviceHpgl::OutputCommands()
 // The last moves were dropped, so the machine may be cutting whatever they said.
 void CVX_VornDeviceHpgl::LiftAfterCancel()
 {
-    last_pen_down_ = reported_position_;
+    last_pen_down_ = machine_position_;
     last_pen_up_.reset();
     LiftInPlace();
     if (record_.laser_preview)
@@ -137,11 +137,11 @@ void CVX_VornDeviceHpgl::WriteCommand(const CVX_VornHpglCommand& command, CopySt
         break;
     case Type::CutActionDraw:
     case Type::CutActionCut:
-        state.wanted = {tool_speed_, tool_force_, tool_option_};
+        state.wanted = {tool_speed_, tool_pressure_, tool_up_speed_};
         SelectAction(command.type == Type::CutActionCut ? Action::Cut : Action::Draw);
         break;
     case Type::CutActionScore:
-        state.wanted = {tool_speed_, GetSettings().scoring_pressure, tool_option_};
+        state.wanted = {tool_speed_, GetSettings().scoring_pressure, tool_up_speed_};
         SelectAction(Action::Score);
         break;
     case Type::CutActionFlexCutSumma: SelectAction(Action::FlexCutSumma); break;
@@ -156,7 +156,7 @@ void CVX_VornDeviceHpgl::WriteCommand(const CVX_VornHpglCommand& command, CopySt
         ApplyCutToolData(*command.tool);
         TakeToolValues(command.tool);
         state.tool = command.tool;
-        state.wanted = {tool_speed_, tool_force_, tool_option_};
+        state.wanted = {tool_speed_, tool_pressure_, tool_up_speed_};
         break;
     case Type::Move:
     case Type::SetColor:
@@ -170,7 +170,7 @@ void CVX_VornDeviceHpgl::SendToolValues(CopyState& state)
     if (state.wanted == state.sent)
         return;
     state.sent = state.wanted;
-    SetSpeedForce(state.sent.speed, state.sent.speed, state.sent.force);
+    SetSpeedForce(state.sent.speed, state.sent.speed, state.sent.pressure);
     Flush();
 }
 

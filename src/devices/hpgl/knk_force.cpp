@@ -70,15 +70,15 @@ bool CVX_VornDeviceKnkForce::WriteJobHeader()
 void CVX_VornDeviceKnkForce::ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool)
 {
     constexpr int32_t usual_speed = 25;
-    if (tool.holder == current_tool_)
+    if (tool.holder == current_holder_)
         return;
-    current_tool_ = tool.holder;
+    current_holder_ = tool.holder;
     Send("tool=%d; us=%d; ds=%d; ps=%d; ls=%d;",
-         {current_tool_, tool.up_speed ? tool.up_speed : usual_speed, tool.speed ? tool.speed : usual_speed,
+         {current_holder_, tool.up_speed ? tool.up_speed : usual_speed, tool.speed ? tool.speed : usual_speed,
           tool.plunge_speed, tool.lift_speed});
-    if (current_tool_ == 0)
+    if (current_holder_ == 0)
         tool_offset_ = {};
-    else if (current_tool_ == 1)
+    else if (current_holder_ == 1)
         tool_offset_ = {GetSettings().second_tool_offset_x, GetSettings().second_tool_offset_y};
 }
 
@@ -101,7 +101,7 @@ void CVX_VornDeviceKnkForce::EndOfJobMove()
     case EndAction::Rewind: PenUp({settings.origin_offset_x, settings.origin_offset_y}); break;
     case EndAction::Advance:
         PenUp({0, GetAdvanceSteps() + extents_max_.y});
-        SetMachineOrigin(reported_position_);
+        SetMachineOrigin(machine_position_);
         break;
     }
 }
@@ -216,7 +216,7 @@ bool CVX_VornDeviceKnkForce::StartMarkScan(CVX_VornRegMarks& marks, SheetPlaceme
     Page found;
     for (const auto& [corner, code] : {std::pair{bottom_right, 1}, {top_right, 0}, {top_left, 3}}) {
         const Steps near = Truncate(cutter_->MapPoint(marks.expected.*corner + miss, sheet));
-        if (!Send("DETECT %d,%d,%d,%d;", {near.x, near.y, Truncate(marks.size / 25.4 * 1016), code}))
+        if (!Send("DETECT %d,%d,%d,%d;", {near.x, near.y, Truncate(marks.size / 25.4 * hpgl_steps_per_inch), code}))
             return false;
         const std::optional<Steps> at = WaitMarkStatus();
         if (!at)

@@ -23,7 +23,7 @@ public:
     std::unique_ptr<CVX_ImageJpg> CaptureCameraImage(); // null when none came
 
     // Changing a tool
-    bool SelectToolNumber(int32_t tool) { return Send("tool=%d;", {tool}); }
+    bool SelectToolNumber(int32_t holder) { return Send("tool=%d;", {holder}); }
     bool LiftOrMoveTo(Steps point) { return Send(point == Steps() ? "UP;" : "U %d,%d;", {point.x, point.y}); }
     bool SendDepthBase() { return Send("ps=20;DP %d;", {GetSettings().tool_surface_height}); }
 

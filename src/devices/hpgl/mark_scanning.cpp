@@ -15,7 +15,7 @@ bool EdgeScanning::SearchMarks(CVX_VornRegMarks& marks, SheetPlacement& sheet)
     search_ = Search::Failed;
     marks.measured = {};
     EdgeSearch search([&](Steps from, Steps to) { return SendEdgeScan(from, to, marks.sensitivity); },
-                      marks.size / 25.4 * GetSettings().steps_per_inch_x, marks.thickness * 40);
+                      marks.size / 25.4 * GetSettings().steps_per_inch_x, marks.thickness * hpgl_steps_per_millimeter);
     const std::optional<EdgeSearch::Corners> found = search.SearchMarks(GetMarkDistances(marks));
     if (!found || !record_.project)
         return false;
@@ -292,13 +292,12 @@ bool CVX_VornDeviceSaga::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& 
 
 bool CVX_VornDeviceSaga::SendMarkSearchBlock(const CVX_VornRegMarks& marks)
 {
-    constexpr double mark_divisor = 20.54; // not 25.4: the machines are used to it
     const int32_t per_inch = GetSettings().steps_per_inch;
     Steps frame = Truncate(Point{marks.area.Width(), marks.area.Height()} * per_inch);
     if (IsMatVertical())
         std::swap(frame.x, frame.y);
     writer_.pace = InChunks(1024);
     return Send("TB99;TB57,1,1;TB59,0,0;TB50,0;TB51,%d;TB52,2;TB53,%d;TB54,0,0;TB55,1;TB24,%d,%d;TB99;",
-                {Truncate(marks.size / mark_divisor * per_inch), Truncate(marks.thickness / mark_divisor * per_inch),
-                 frame.x, frame.y});
+                {Truncate(marks.size / mark_millimeters_per_inch * per_inch),
+                 Truncate(marks.thickness / mark_millimeters_per_inch * per_inch), frame.x, frame.y});
 }

@@ -88,7 +88,7 @@ Dialect CVX_VornDeviceRoland::GetDialect() const
 
 bool CVX_VornDeviceRoland::WriteJobHeader()
 {
-    last_speed_ = last_force_ = last_offset_ = -1;
+    last_speed_ = last_pressure_ = last_offset_ = -1;
     writer_.Append(job_language);
     writer_.Append(" RESET\n@PJL");
     writer_.Append(GetCropMarkCommand(cutter_->GetRegMarks()->type == MarkLayout::Four ? 4 : 3));
@@ -129,11 +129,11 @@ void CVX_VornDeviceRoland::ApplyCutToolData(const CVX_VornCutterSettingsToolData
 {
     const bool is_pen = tool.GetHolderKind() == HolderKind::Pen;
     if (action_ == Action::Cut || !is_pen) { // a blade may draw too
-        const double micrometers = is_pen ? 0 : tool.offset / 1016 * 25.4 * 1000;
+        const double micrometers = is_pen ? 0 : tool.offset / hpgl_steps_per_inch * 25.4 * 1000;
         AppendChange("!ST1,%d;", Truncate(micrometers + 0.5), last_offset_);
     }
     if (GetSettings().software_speed) {
         AppendChange("VS%d;", tool.speed, last_speed_);
-        AppendChange("!FS%d;", tool.pressure, last_force_);
+        AppendChange("!FS%d;", tool.pressure, last_pressure_);
     }
 }

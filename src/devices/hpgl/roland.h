@@ -43,5 +43,5 @@ protected:
 private:
     void AppendChange(hpgl::Text text, int32_t value, int32_t& last);
 
-    int32_t last_speed_ = -1, last_force_ = -1, last_offset_ = -1; // that were sent
+    int32_t last_speed_ = -1, last_pressure_ = -1, last_offset_ = -1; // that were sent
 };

@@ -136,7 +136,7 @@ Dialect CVX_VornDeviceBlackCatHpgl::GetDialect() const
 bool CVX_VornDeviceBlackCatHpgl::WriteJobHeader()
 {
     writer_.Append(dialect_.job.start);
-    return Send(GetSettings().software_speed ? "P1;US%d;VS%d;!FS%d;" : "", {tool_speed_, tool_speed_, tool_force_});
+    return Send(GetSettings().software_speed ? "P1;US%d;VS%d;!FS%d;" : "", {tool_speed_, tool_speed_, tool_pressure_});
 }
 
 void CVX_VornDeviceBlackCatHpgl::ComputeOrigin()
@@ -179,9 +179,10 @@ Dialect PacedOverBluetooth::GetDialect() const
 
 bool PacedOverBluetooth::OpenConnection()
 {
+    constexpr double fastest = 19;
     head = {};
     paced_total_ = 0;
-    paced_growth_ = std::max((19.0 - tool_speed_) / 9, 0.0);
+    paced_growth_ = std::max((fastest - tool_speed_) / 9, 0.0); // a job's own speed comes later
     if (!SensorScanning::OpenConnection())
         return false;
     if (connection_->IsBluetoothLE())
@@ -248,11 +249,11 @@ Dialect CVX_VornDeviceJanome::GetDialect() const
 
 Dialect CVX_VornDeviceFoisonPrinter::GetDialect() const
 {
-    constexpr int32_t from_first_mark = 2;
     Dialect dialect = PacedOverBluetooth::GetDialect();
     if (!GetSettings().software_speed)
         dialect.session.speed = {};
-    if (const CVX_VornRegMarks* marks = cutter_->GetRegMarks(); marks && marks->read_mode == from_first_mark)
+    if (const CVX_VornRegMarks* marks = cutter_->GetRegMarks();
+        marks && marks->read_mode == CVX_VornRegMarks::ScanInJob)
         dialect.origin = Dialect::MarkFrame;
     return dialect;
 }

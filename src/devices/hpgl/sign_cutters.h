@@ -1,4 +1,4 @@
-// Sign and vinyl cutters that are told moves and nothing else: speed and force are set at the machine.
+// Sign and vinyl cutters that are told moves and nothing else: speed and pressure are set at the machine.
 #pragma once
 
 #include "devices/hpgl/hpgl_device.h"

@@ -32,7 +32,7 @@ bool SkyCutFamily::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 void SkyCutFamily::SendSpeedForce()
 {
     if (GetSettings().software_speed)
-        writer_.Append("US%d;VS%d;!FS%d;", {tool_option_, tool_speed_, tool_force_});
+        writer_.Append("US%d;VS%d;!FS%d;", {tool_up_speed_, tool_speed_, tool_pressure_});
 }
 
 void SkyCutFamily::EndOfJobMove()

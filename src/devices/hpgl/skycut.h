@@ -37,7 +37,7 @@ public:
     bool LoadFirmwareFile(const CVX_FilePath& path) override;
     bool UploadFirmware() override;
 
-    bool SelectToolNumber(int32_t tool) { return Send("P%d;", {tool}); }
+    bool SelectToolNumber(int32_t holder) { return Send("P%d;", {holder}); }
     bool SendMachineMode(); // mat or cylinder, and the motor
 
 protected:

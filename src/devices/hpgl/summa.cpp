@@ -30,7 +30,7 @@ bool CVX_VornDeviceSumma::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement&
 {
     sheet.ForgetMarks();
     const Steps distances = GetMarkDistances(marks);
-    const int32_t size = Truncate(marks.size * 40 + 0.5);
+    const int32_t size = Truncate(marks.size * hpgl_steps_per_millimeter + 0.5);
     writer_.Clear();
     writer_.Append(marks.type == MarkLayout::FourOposXY ? "\x1B;@:SET SPECIAL_LOAD=OPOS_XY."
                                                         : "\x1B;@:SET SPECIAL_LOAD=OPOS.");
@@ -52,15 +52,16 @@ bool CVX_VornDeviceSumma::WriteJobHeader()
 
 void CVX_VornDeviceSumma::SelectAction(Action action)
 {
+    constexpr int32_t blade = 0, flex_cut_tool = 6;
     const bool flex_cut = action == Action::FlexCutSumma;
     if (flex_cut != (std::exchange(action_, action) == Action::FlexCutSumma))
-        writer_.Append(hpgl_mode_ ? "P%d;" : "P%d ", {flex_cut ? 6 : 0});
+        writer_.Append(hpgl_mode_ ? "P%d;" : "P%d ", {flex_cut ? flex_cut_tool : blade});
 }
 
-void CVX_VornDeviceSumma::SetSpeedForce(int32_t, int32_t down_speed, int32_t force)
+void CVX_VornDeviceSumma::SetSpeedForce(int32_t, int32_t down_speed, int32_t pressure)
 {
     if (GetSettings().software_speed)
-        Send(hpgl_mode_ ? "VS%d;FS%d;" : "V%d;BP%d;", {down_speed, force});
+        Send(hpgl_mode_ ? "VS%d;FS%d;" : "V%d;BP%d;", {down_speed, pressure});
 }
 
 bool CVX_VornDeviceSumma::IsRepeatedPenUp(Steps machine) const

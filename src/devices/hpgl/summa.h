@@ -15,7 +15,7 @@ protected:
     hpgl::Dialect GetDialect() const override;
     bool WriteJobHeader() override;
     void SelectAction(Action action) override;
-    void SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t force) override;
+    void SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t pressure) override;
     bool IsRepeatedPenUp(Steps machine) const override;
 
 private:
