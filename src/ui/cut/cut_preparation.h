@@ -5,6 +5,7 @@
 
 class CVX_VornPage;
 class CVX_VornProject;
+class CVX_Window;
 struct CutChoices;
 struct CutContext;
 
@@ -18,3 +19,5 @@ CutChoices GetCutChoices(const CutContext& cut);
 void BuildCutJobs(const CutContext& cut);
 // After the user has chosen something. Says whether it had to build again; the choices among the colors stay.
 bool UpdateCutJobs(const CutContext& cut);
+// Forms the jobs from the colors and presets as they are chosen. False, after a message, when there is nothing to cut.
+bool FormCutJobs(const CutContext& cut, CVX_Window owner);

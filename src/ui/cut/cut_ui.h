@@ -100,7 +100,7 @@ private:
     bool asking_about_phone_ = false;
 
     struct Cut {
-        CVX_VornProject* project = nullptr;
+        CVX_VornProject* project = nullptr; // a job that was sent needs none
         const MachineFamily* family = nullptr;
         Flags<CutRoad> road;
         JobRecord record; // what all its jobs have in common
@@ -109,9 +109,9 @@ private:
         bool left_behind = false; // FinishCut is still to come
     } cut_;
 
-    struct Run {                          // through the jobs, once they are computed
-        std::unique_ptr<ToolTrial> trial; // in which the dialogs before the jobs edit
-        int run_count = 0;
+    struct Run {                             // through the jobs, once they are computed
+        std::unique_ptr<ToolTrial> trial;    // in which the dialogs before the jobs edit
+        int run_count = 0;                   // the jobs of one color count as one
         int position = 0, next_position = 0; // in the list
         int jobs_done = 0;
         bool after_pen = false;

@@ -6,8 +6,8 @@
 enum class TaskResult { Done, Cancelled, Failed };
 
 // Runs `task` on a worker behind a please-wait window with Cancel. The task hands the progress object to the driver,
-// which gives up on a cancel and when the deadline has passed; the latter is a failure with DeviceError::NoAnswer.
-// Shows no message.
+// which gives up on a cancel and when the deadline (in milliseconds) has passed; the latter is a failure with
+// DeviceError::NoAnswer. Shows no message.
 TaskResult RunDeviceTask(CVX_Window owner, CVX_VornDevice& device, const std::function<bool(CVX_VornProgress*)>& task,
                          uint32_t deadline = 30000);
 

@@ -48,12 +48,12 @@ protected:
 
     virtual void ShowScanStep()
     {
-        constexpr int32_t bottom_left = 2;
         if (!marks_.position_first_mark) {
             ShowStep(L"scan_keys", text::StartScan);
             return SetPad(PadMode::Plain, false);
         }
-        ShowStep(cut_.GetCutter().GetOriginCorner() == bottom_left ? L"scan_bl" : L"scan", text::StartScan);
+        const bool from_bottom_left = cut_.GetCutter().GetOriginCorner() == OriginCorner::BottomLeft;
+        ShowStep(from_bottom_left ? L"scan_bl" : L"scan", text::StartScan);
         SetPad(PadMode::Target, true);
         StartSession();
     }
@@ -146,15 +146,14 @@ private:
 
     void OnPrev() override { GoToStep(step_ == Step::Done ? Step::Scan : Step::Intro); }
 
-    // Some machines take minutes. False after a message, or when the user has given up.
+    // False after a message, or when the user has given up.
     bool Succeeds(bool (CVX_VornDevice::*operation)(CVX_VornRegMarks&, SheetPlacement&))
     {
-        constexpr uint32_t deadline = 10 * 60'000;
         const auto task = [&](CVX_VornProgress* progress) {
             device_.SetProgress(progress);
             return (device_.*operation)(marks_, cut_.record.sheet);
         };
-        const TaskResult result = RunDeviceTask(*this, device_, task, deadline);
+        const TaskResult result = RunDeviceTask(*this, device_, task, mark_search_deadline);
         if (result == TaskResult::Failed)
             ReportScanFailure();
         else if (result == TaskResult::Cancelled)

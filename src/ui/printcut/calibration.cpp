@@ -151,7 +151,7 @@ private:
     {
         if (!CVX_VornHpglCalibrateDialog::CutCross())
             return false;
-        total_ += device_.head;
+        way_from_first_origin_ += device_.head;
         EndSession({});
         Sleep(1000);
         return true;
@@ -160,12 +160,12 @@ private:
     void Finish(int code) override
     {
         if (session_open_)
-            MoveHeadTo(-total_);
+            MoveHeadTo(-way_from_first_origin_);
         EndSession({});
         CVX_VornHpglCalibrateDialog::Finish(code);
     }
 
-    Steps total_;
+    Steps way_from_first_origin_;
 };
 
 // Each step is a page of its own, which begins where the last one ended.

@@ -126,7 +126,8 @@ private:
 
     bool ControlsToData() override
     {
-        const auto is_valid = [](std::optional<int32_t> steps) { return steps && std::abs(*steps) <= 4000; };
+        constexpr int32_t farthest = 4000; // steps
+        const auto is_valid = [](std::optional<int32_t> steps) { return steps && std::abs(*steps) <= farthest; };
         const std::optional<int32_t> x = ReadX(), y = ReadY();
         if (!is_valid(x) || !is_valid(y)) {
             ShowErrorMessageById(*this, text::InvalidInput,
@@ -281,7 +282,7 @@ private:
             ShowErrorMessageById(*this, text::Error, text::CouldNotCommunicateToTheCutter);
             return false;
         }
-        StoreValues({});
+        StoreValues({}); // the machine allows for them by itself
         kept_.pending = true;
         kept_.x = values_->x;
         kept_.y = values_->y;

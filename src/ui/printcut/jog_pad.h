@@ -28,6 +28,7 @@ public:
     void OnJogKey(UINT key, UINT modifiers);
     void StopJog();
 
+    // Set before it takes input
     std::function<void()> on_center; // may end the dialog
     std::function<void()> on_moved;
     std::function<void(Part arrow)> on_arrow; // in the mode Arrows

@@ -7,7 +7,7 @@
 
 namespace {
 
-using enum dialog::print_and_cut::Item;
+using enum dialog::print_and_cut::Item; // the other templates have the same numbers
 
 constexpr int keep_alive_period = 2000;
 
@@ -17,7 +17,7 @@ constexpr struct {
     UINT hot_key, mouse;
 } key_modifiers[] = {
     {0, 0}, {MOD_SHIFT, MK_SHIFT}, {MOD_CONTROL, MK_CONTROL}, {MOD_CONTROL | MOD_SHIFT, MK_CONTROL | MK_SHIFT}};
-constexpr int hot_key_count = 16;
+constexpr int arrow_count = std::size(arrow_keys), hot_key_count = arrow_count * std::size(key_modifiers);
 
 } // namespace
 
@@ -86,9 +86,9 @@ void MachineControlDialog::HidePad()
 
 void MachineControlDialog::WatchJogKeys()
 {
-    const int count = pad_->MovesInSteps() ? hot_key_count : std::ssize(arrow_keys);
+    const int count = pad_->MovesInSteps() ? hot_key_count : arrow_count;
     for (int index = 0; index < count; ++index)
-        AddHotKey(index + 1, key_modifiers[index / 4].hot_key, arrow_keys[index % 4]);
+        AddHotKey(index + 1, key_modifiers[index / arrow_count].hot_key, arrow_keys[index % arrow_count]);
     if (!key_watch_)
         key_watch_.emplace([this](UINT key) {
             if (std::ranges::count(arrow_keys, key))
@@ -100,10 +100,10 @@ bool MachineControlDialog::OnHotKey(int id)
 {
     if (id < 1 || id > hot_key_count || GetActive() != *this)
         return true;
-    const UINT modifiers = key_modifiers[(id - 1) / 4].mouse;
+    const UINT modifiers = key_modifiers[(id - 1) / arrow_count].mouse;
     const bool repeats = pad_->MovesInSteps() && !(modifiers & MK_CONTROL);
     if (!std::exchange(jog_key_down_, true) || repeats)
-        pad_->OnJogKey(arrow_keys[(id - 1) % 4], modifiers);
+        pad_->OnJogKey(arrow_keys[(id - 1) % arrow_count], modifiers);
     return true;
 }
 

@@ -15,22 +15,22 @@
 // Has the jog pad with its keys, the head's position, the hints, and the session with the machine. A template may lack
 // any of the controls. Only one such dialog is open at a time.
 class MachineControlDialog : public CVX_Dialog {
-public:
 protected:
     using PadMode = CVX_VornControlBladeMover::Mode;
 
-    // `hint_folder` lies below "Hints". Without a pad, it gets the one of HPGL machines.
+    // `hint_folder` lies below "Hints", and is kept as a view. Without a pad, it gets the one of HPGL machines.
     MachineControlDialog(const CutContext& cut, std::wstring_view hint_folder,
                          std::unique_ptr<CVX_VornControlBladeMover> pad = nullptr);
 
     // ---- What each dialog decides ----
 
-    virtual void InitDialogContent() = 0;
+    virtual void InitDialogContent() = 0;         // before it can be seen
     virtual void OnOpened() {}                    // once it can be seen: the time for what may bring up other windows
     virtual void OnOk() = 0;                      // also Enter
     virtual void OnHeadPosition() { OnOk(); }     // the centre of the pad
     virtual void OnCancel() { Finish(IDCANCEL); } // also Escape and the close box
-    virtual void Finish(int code);                // the head goes home, the port is closed, and the dialog ends
+    // The head goes home, the port is closed, and the dialog ends. EndModal alone leaves the session to the cut.
+    virtual void Finish(int code);
 
     bool OnCommand(ItemId id, Notice notice) override;
 
@@ -52,8 +52,8 @@ protected:
     CVX_VornDevice& device_;
     const std::unique_ptr<CVX_VornControlBladeMover> pad_;
     std::wstring_view hint_folder_;
-    bool keeps_alive_ = false; // the machine hears from the dialog every two seconds of a session
-    bool session_open_ = false;
+    bool keeps_alive_ = false;  // the machine hears from the dialog every two seconds of a session
+    bool session_open_ = false; // the machine is to hear of its end; some dialogs decide that themselves
 
 private:
     void OnInitDialog() final;

@@ -88,7 +88,7 @@ class CVX_VornHpglReplaceToolDialog : public HeadPlacingDialog {
 public:
     explicit CVX_VornHpglReplaceToolDialog(const CutContext& cut)
         : HeadPlacingDialog(cut, L"hpgl/ReplaceTool"), changer_(dynamic_cast<CVX_VornDeviceKnkForce*>(&cut.device)),
-          tool_(cut.GetSettings().GetCurrentTool())
+          holder_(cut.GetSettings().GetCurrentTool())
     {
     }
 
@@ -96,14 +96,14 @@ private:
     void InitDialogContent() override
     {
         HeadPlacingDialog::InitDialogContent();
-        LoadHintPage(tool_ == 1 ? L"intro_right" : L"intro_left");
+        LoadHintPage(holder_ == 1 ? L"intro_right" : L"intro_left");
         ok_.SetTextById(text::Next);
     }
 
     void OnSessionStarted() override
     {
         constexpr Steps aside = {2000, 0};
-        if (!changer_ || !changer_->SelectToolNumber(tool_) || !changer_->LiftOrMoveTo(aside))
+        if (!changer_ || !changer_->SelectToolNumber(holder_) || !changer_->LiftOrMoveTo(aside))
             return;
         device_.head = aside;
         ShowHeadPosition();
@@ -120,7 +120,7 @@ private:
     }
 
     CVX_VornDeviceKnkForce* const changer_; // no other machine can
-    const int32_t tool_;
+    const int32_t holder_;
     bool tool_lowered_ = false;
 };
 

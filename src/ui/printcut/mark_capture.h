@@ -9,7 +9,7 @@
 #include <span>
 
 // As the user sees the sheet in the machine. The page of a horizontal mat lies turned against that.
-enum class SheetCorner { TopLeft, TopRight, BottomLeft, BottomRight };
+enum class SheetCorner { TopLeft, TopRight, BottomLeft, BottomRight }; // the first bit is right, the second bottom
 
 // Positions are steps on the page, unless they are called the machine's.
 class CVX_VornRegMarkCapture {

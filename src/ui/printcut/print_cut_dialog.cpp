@@ -2,6 +2,7 @@
 
 #include "foundation/settings/preferences.h"
 #include "ui/command_ids.h"
+#include "ui/cut/cut_preparation.h"
 #include "ui/workspace/workspace.h"
 
 PrintCutDialog::PrintCutDialog(const CutContext& cut, std::wstring_view hint_folder,

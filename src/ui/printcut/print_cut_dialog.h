@@ -8,6 +8,8 @@
 #include "ui/toolkit/closing_rows.h"
 #include "ui/toolkit/controls/button.h"
 
+constexpr uint32_t mark_search_deadline = 10 * 60'000; // milliseconds: some machines take minutes
+
 // Adds Print, Calibrate, Prev and Next, and how to cut as far as the template has controls for that. While it is open
 // the marks are switched on, and no correction of an earlier sheet holds.
 class PrintCutDialog : public MachineControlDialog {
@@ -45,8 +47,8 @@ private:
     bool OnValueChanged(int, CVX_Control& box) override { return material_.OnMeasureChanged(box); }
 
     CVX_VornCutSettingsMaterialControls4 material_;
-    const bool showed_marks_;
+    const bool showed_marks_; // before it was opened
     CVX_ControlCheckBox software_speed_;
     ClosingRows rows_;
-    int full_height_ = 0;
+    int full_height_ = 0; // with all rows; 0 when the template has none
 };

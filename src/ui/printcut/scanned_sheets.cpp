@@ -298,8 +298,8 @@ private:
     void LoadPicture(const CVX_FilePath& file);
     void Remove();
 
-    ObjectPtr& PageImage() const { return Page().background[2]; }
-    void ShowResult() { preview_.SetObject(result_ ? result_.get() : PageImage().get(), PreviewFlag::Filled); }
+    ObjectPtr& ScannedSheet() const { return Page().background[2]; }
+    void ShowResult() { preview_.SetObject(result_ ? result_.get() : ScannedSheet().get(), PreviewFlag::Filled); }
 
     ObjectPtr result_; // that the page doesn't have yet
     CVX_VornControlObjectPreview preview_;
@@ -314,7 +314,7 @@ void CVX_VornGccIScanDialog::BindControls()
     photograph_.ClearImage();
     Button(ChooseButton, [this] { ChooseImage(); });
     Button(RemoveButton, [this] { Remove(); });
-    EnableItems({RemoveButton}, PageImage() != nullptr);
+    EnableItems({RemoveButton}, ScannedSheet() != nullptr);
     ShowResult();
 }
 
@@ -346,7 +346,7 @@ void CVX_VornGccIScanDialog::LoadPicture(const CVX_FilePath& file)
 
 void CVX_VornGccIScanDialog::Remove()
 {
-    PageImage().reset();
+    ScannedSheet().reset();
     ShowResult();
     workspace_.RedrawMat(RedrawFlag::Mat);
 }
@@ -354,8 +354,8 @@ void CVX_VornGccIScanDialog::Remove()
 bool CVX_VornGccIScanDialog::Apply()
 {
     if (result_)
-        PageImage() = std::move(result_);
-    if (!PageImage())
+        ScannedSheet() = std::move(result_);
+    if (!ScannedSheet())
         return true;
     GetPreferences().show_reg_marks = true;
     workspace_.Notify(Change::Switches);

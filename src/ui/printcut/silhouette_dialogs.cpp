@@ -61,7 +61,6 @@ private:
 
     void DetectMarks()
     {
-        constexpr uint32_t deadline = 10 * 60'000;
         GpglDevice& machine = GetMachine(cut_);
         const Flags<MarkSearch> how = machine.GetJogCount() > 0
                                           ? Flags<MarkSearch>(MarkSearch::Here)
@@ -73,7 +72,7 @@ private:
             machine.SetProgress(progress);
             return machine.OpenForControl(&cut_.project, progress) && machine.ReadRegMarks(how);
         };
-        const TaskResult result = RunDeviceTask(*this, machine, search, deadline);
+        const TaskResult result = RunDeviceTask(*this, machine, search, mark_search_deadline);
 
         detected_ = result == TaskResult::Done;
         status_.SetTextById(detected_ ? text::MarksDetectedOK : text::MarksNotDetected);

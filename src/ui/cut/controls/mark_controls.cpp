@@ -84,6 +84,8 @@ bool MarkControls::HasMarks() const
 
 void MarkControls::BindControls()
 {
+    static_assert(std::tuple_size_v<decltype(sizes_)> == std::size(size_rows));
+    static_assert(std::tuple_size_v<decltype(segments_)> == std::size(segment_rows));
     const auto show = [&](bool shown, std::initializer_list<ItemId> ids) {
         for (const ItemId id : ids)
             host_.Item(id).Show(shown);

@@ -158,6 +158,9 @@ Controls::CVX_VornCutSettingsMaterialControls4(CVX_Dialog& host, CVX_VornProject
 
 void Controls::BindControls()
 {
+    static_assert(std::tuple_size_v<decltype(sliders_)> == std::size(slider_rows));
+    static_assert(std::tuple_size_v<decltype(lists_)> == std::size(list_rows));
+    static_assert(std::tuple_size_v<decltype(lengths_)> == std::size(length_rows));
     const auto attach = [&](ListRow& row, ItemId label, ItemId list) {
         row.label.Attach(label, host_);
         row.list.Attach(list, host_);
@@ -261,8 +264,8 @@ void Controls::LoadToolData()
     if (!bound_)
         return;
     if (!trial)
-        GetSettings().SetCurrentTool(initial_tool);
-    ShowToolData(GetToolOf(initial_tool));
+        GetSettings().SetCurrentTool(initial_holder);
+    ShowToolData(GetToolOf(initial_holder));
 }
 
 void Controls::ShowToolData(Tool* tool)

@@ -23,11 +23,11 @@ public:
 
     CVX_VornCutSettingsMaterialControls4(CVX_Dialog& host, CVX_VornProject& project, CVX_VornCutter& cutter);
 
-    // Set before BindControls
+    // Set before BindControls. The tool list, "Tool:" in the window, is that of the holders.
     bool tool_list_allowed = true, cut_line_type_allowed = true;
     bool tool_list_locked = false, read_only = false;
     bool tool_kind_locked = false;       // a pen stays a pen, and gets no presets to cut with
-    int32_t initial_tool = 0;            // the holder that LoadToolData shows
+    int32_t initial_holder = 0;          // that LoadToolData shows
     ToolTrial* trial = nullptr;          // shown and edited in place of the model's settings
     double longest_step_mm = 5;          // of offset and overcut: where their arrows end
     std::function<void()> on_tool_shown; // values, or the rows that are shown, have changed
@@ -93,9 +93,9 @@ private:
     void TakeCustomPreset();
     void FollowEdit(CVX_VornCutMaterialPreset::Field field, bool preset_has_the_value);
     void TakeMatchingBlade();
-    void OnToolSelected();
+    void OnToolSelected(); // another holder
     void OnMaterialSelected();
-    void OnHolderSelected();
+    void OnHolderSelected(); // another blade preset
     void OnLineUsageChanged();
     void OnSliderChanged(size_t row);
     void OnListChanged(size_t row);

@@ -52,7 +52,7 @@ void ToolTrial::TakeTools(const Tool& first, const Tool& second)
         TakeOwnPresets(tool);
 }
 
-void ToolTrial::TakeOwnPresets(Tool& tool) const
+void ToolTrial::TakeOwnPresets(Tool& tool)
 {
     const int32_t holder = std::clamp(tool.holder, 0, 1);
     ExchangePresets(tool, settings_.GetMaterialPresets(holder), settings_.GetBladePresets(holder), materials[holder],

@@ -13,13 +13,13 @@ public:
 
     void TakeTools(const CVX_VornCutterSettingsToolData& first, const CVX_VornCutterSettingsToolData& second);
     // What the model has set by hand is set by hand here.
-    void TakeOwnPresets(CVX_VornCutterSettingsToolData& tool) const;
+    void TakeOwnPresets(CVX_VornCutterSettingsToolData& tool);
     void Keep();                                                          // as the model's settings
     int32_t FindHolder(const CVX_VornCutterSettingsToolData& tool) const; // -1: the tool isn't the trial's
 
     std::array<CVX_VornCutterSettingsToolData, 2> tools; // by holder
-    mutable std::array<CVX_VornCutMaterialPresetManager, 2> materials;
-    mutable std::array<CVX_VornBladePresetManagerRef, 2> blades;
+    std::array<CVX_VornCutMaterialPresetManager, 2> materials;
+    std::array<CVX_VornBladePresetManagerRef, 2> blades;
 
 private:
     CVX_VornCutterSettings& settings_;

@@ -180,7 +180,7 @@ private:
 
 void ShowCutterManager(CVX_VornWorkspaceUI& workspace)
 {
-    constexpr int32_t large_mat = 15000;
+    constexpr int32_t large_mat = 15000; // thousandths of an inch
     CVX_VornCutterManagerDialog dialog;
     dialog.DoModal(dialog::manage_my_cutters::Template, workspace);
     if (!dialog.changed)

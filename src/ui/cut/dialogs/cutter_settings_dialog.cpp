@@ -60,7 +60,8 @@ constexpr struct {
 constexpr size_t pressure_row = 0, move_speed_row = 2;
 
 constexpr int32_t baud_rates[] = {4800, 9600, 14400, 19200, 28800, 38400, 57600, 115200};
-constexpr size_t normal_jog = 2, fast_jog = 3;
+constexpr int usual_baud_row = 1;
+constexpr auto normal_jog = static_cast<size_t>(JogStep::Normal), fast_jog = static_cast<size_t>(JogStep::Fast);
 
 int32_t ToInteger(double value)
 {
@@ -160,7 +161,7 @@ private:
         jog_fast_.SetValue(settings_.jog_steps[fast_jog] / steps_per_unit, 0, 4);
 
         const auto* rate = std::ranges::find(baud_rates, settings_.port_settings.baud);
-        baud_.SetCurSel(rate == std::end(baud_rates) ? 1 : static_cast<int>(rate - baud_rates));
+        baud_.SetCurSel(rate == std::end(baud_rates) ? usual_baud_row : static_cast<int>(rate - baud_rates));
         language_.SetCurSel(settings_.GetCommandLanguageRow());
         curve_resolution_.SetCurSel(static_cast<int>(settings_.curve_resolution));
         comm_speed_.SetCurSel(static_cast<int>(settings_.comm_speed));
@@ -339,10 +340,11 @@ private:
     MarkControls marks_;
     CVX_ControlDropList units_, baud_, language_, step_size_, curve_resolution_, comm_speed_;
     CVX_ControlEditBox resolution_x_, resolution_y_, surface_height_;
-    CVX_ControlEditBoxMeasure offset_x_, offset_y_, jog_normal_, jog_fast_;
+    CVX_ControlEditBoxMeasure offset_x_, offset_y_; // of the origin, or else of the second tool
+    CVX_ControlEditBoxMeasure jog_normal_, jog_fast_;
     CVX_ControlCheckBox simple_speed_, use_move_speed_;
-    std::array<CVX_ControlSlider, 3> sliders_;
-    std::array<CVX_ControlStaticText, 3> slider_texts_;
+    std::array<CVX_ControlSlider, std::size(slider_rows)> sliders_;
+    std::array<CVX_ControlStaticText, std::size(slider_rows)> slider_texts_;
 };
 
 } // namespace

@@ -29,7 +29,7 @@ public:
         const auto is_pen = [](const auto& tool) { return tool.GetHolderKind() == HolderKind::Pen; };
         draws_only_ = std::ranges::all_of(job_.tool_data, is_pen);
         // A job for both holders begins with what is drawn.
-        controls_.initial_tool =
+        controls_.initial_holder =
             job_.flags.Has(JobFlag::BothHolders) && is_pen(job_.tool_data[1]) ? 1 : job_.tool_data[0].holder;
         controls_.trial = &trial_;
         trial_.TakeTools(job_.tool_data[0], job_.tool_data[1]);
@@ -115,7 +115,8 @@ private:
     void OnToolDataShown() override
     {
         ToolDialog::OnToolDataShown();
-        for (const ItemId item : {CutLineType, Holder, LineUsage, PromptForPen}) // the jobs were formed by these
+        // The jobs were formed by these. Holder is the list of the blades.
+        for (const ItemId item : {CutLineType, Holder, LineUsage, PromptForPen})
             Item(item).Enable(false);
     }
 

@@ -19,7 +19,7 @@ public:
 
     // Cancel closes the window at once; a driver that is slow to stop is waited for behind a please-wait window. With
     // `may_leave`, one that is stuck is left running after some seconds, unless it still reads the page: all that
-    // `work` uses must then stay until IsWorking is false. May be called for one job after the other.
+    // `work` uses must then stay until IsWorking is false. May be called for one job after the other, but not before.
     TaskResult Run(CVX_Window parent, Work work, bool may_leave = false);
     bool IsWorking() const { return worker_.IsRunning(); }
     void WaitForWorker(CVX_Window parent, bool may_leave = false);
@@ -52,14 +52,13 @@ private:
     CVX_ControlButton cancel_, pause_;
     bool awaits_pause_ = false; // the button was pressed, and the driver hasn't acted yet
 
-    // Set before the worker starts
-    Work work_;
-    std::atomic<CVX_Window> receiver_; // the window, for the worker
-    std::function<void()> on_end_;     // of the worker, while something else waits for it than this dialog
+    Work work_;                        // set before the worker starts
+    std::atomic<CVX_Window> receiver_; // of what the worker posts: this window, or the one that waits in its place
+    std::function<void()> on_end_;     // of the worker, while that one waits
 
     std::mutex text_mutex_;
     std::wstring text_;
     std::atomic<int32_t> low_ = 0, high_ = 0, position_ = 0, shown_position_ = 0;
     std::atomic<bool> result_ = false, has_read_page_ = false;
-    Thread worker_;
+    Thread worker_; // the last: it waits for its end, before the rest is destroyed
 };

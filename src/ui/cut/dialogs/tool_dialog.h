@@ -14,7 +14,7 @@ protected:
     void BindControls() override
     {
         controls_.on_tool_shown = [this] { OnToolDataShown(); };
-        rows_.Take(*this, dialog::job_of_knk_force::Settings);
+        rows_.Take(*this, dialog::job_of_knk_force::Settings); // the frame has this number in each template
         controls_.BindControls();
         const CVX_VornCutterSettings& settings = cut_.GetSettings();
         controls_.EnableSliders(settings.software_speed || !settings.capabilities.Has(Capability::SoftwareSpeed));

@@ -147,7 +147,7 @@ cairo_matrix_t CVX_VornControlCutPreview::GetJobPlacement() const
     }
     if (choices.place == CutMode::Origin) {
         const int32_t corner = cut_.GetCutter().GetOriginCorner();
-        const bool right = corner & 1, bottom = corner & 2; // of a vertical mat
+        const bool right = corner & OriginCorner::Right, bottom = corner & OriginCorner::Bottom;
         placement.x0 +=
             (IsVertical() ? right : bottom) ? std::max(0.0, mat.right - job.right) : std::min(0.0, -job.left);
         placement.y0 +=
@@ -264,9 +264,9 @@ void CVX_VornControlCutPreview::OnLButtonUp(int, int, UINT)
 
 void CVX_VornControlCutPreview::OnMouseMove(int x, int y, UINT)
 {
-    constexpr int tremble = 5;
+    constexpr int wobble = 5;
     const int dx = last_point_.x - x, dy = last_point_.y - y;
-    if (pan_ == Pan::Idle || (pan_ == Pan::Pressed && std::max(std::abs(dx), std::abs(dy)) <= tremble))
+    if (pan_ == Pan::Idle || (pan_ == Pan::Pressed && std::max(std::abs(dx), std::abs(dy)) <= wobble))
         return;
     pan_ = Pan::Panning;
     fits_mat_ = false;

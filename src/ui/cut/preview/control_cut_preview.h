@@ -11,7 +11,7 @@ class CVX_VornCutObjectSet;
 
 // The objects that are shown. They belong to the page or to the set, which lasts as long as they are shown.
 struct CVX_VornControlCutPreviewData {
-    void KeepTool(int32_t holder);
+    void KeepTool(int32_t holder);                // drops what is for the other holder
     std::optional<Bounds> GetBounds() const;      // in inches
     std::optional<Bounds> GetWholeBounds() const; // likewise; of what is moved and mirrored
 

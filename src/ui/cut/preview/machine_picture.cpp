@@ -238,7 +238,7 @@ std::optional<CVX_VornControlCutPreview_Cutter> CVX_VornControlCutPreview_Cutter
         bar.width *= model_width / 12;
     }
 
-    const bool far = look.side == Far || (look.side == ByOrigin && cutter.GetOriginCorner() != 0);
+    const bool far = look.side == Far || (look.side == ByOrigin && cutter.GetOriginCorner() != OriginCorner::TopLeft);
     const double inset = look.side == ByOrigin && far ? 0.5 : look.guide_inset;
     const double left = look.guide == Left ? -inset : (look.guide == Right ? across : model_width) + inset - bar.width;
     const double right = left + bar.width;

@@ -76,7 +76,7 @@ void CutOrderList::OnLButtonDown(int x, int y, UINT)
         return;
     SetCurrent(row);
     Invalidate();
-    if (x >= 4 && x <= 20)
+    if (x >= theme::Padding - 2 && x <= theme::Padding + theme::MarkSize) // on its check box
         return Toggle(row);
     SetCapture();
     pressed_row_ = row;

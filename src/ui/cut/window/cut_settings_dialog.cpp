@@ -22,6 +22,7 @@
 namespace {
 
 constexpr int margin = 12, gap = 8; // pixels, as in the templates
+constexpr int general_page = 0, color_page = 1, tiles_page = 2;
 
 class CVX_VornCutSettings2Dialog final : public CVX_Dialog, private CutPaneHost {
 public:
@@ -46,7 +47,7 @@ private:
     void RefreshPreview() override
     {
         if (UpdateCutJobs(cut_))
-            panes_[1]->DataToControls();
+            panes_[color_page]->DataToControls();
         CollectShownObjects();
         ShowNotes();
         frame_.preview.Refresh();
@@ -201,7 +202,7 @@ private:
 
     void GrowToPanes()
     {
-        constexpr int edge = 2, smallest_preview = 420;
+        constexpr int edge = 2, smallest_preview = 420, wide_preview = 520;
         const CVX_Rect tabs = tabs_.GetScreenRect();
         SIZE needed;
         for (const std::unique_ptr<CutPane>& pane : panes_) {
@@ -211,7 +212,7 @@ private:
         }
         needed.cy = std::max(needed.cy, smallest_preview);
         tabs_.SetRect({margin, margin, margin + needed.cx, margin + needed.cy});
-        least_size_ = {margin + needed.cx + gap + std::min(needed.cy, 520) + margin,
+        least_size_ = {margin + needed.cx + gap + std::min(needed.cy, wide_preview) + margin,
                        margin + needed.cy + gap + cut_button_.GetHeight() + margin};
         SetSmallestSize(least_size_);
         const CVX_Rect window = GetScreenRect();
@@ -257,7 +258,6 @@ private:
 
     bool AskAboutRest()
     {
-        constexpr int tiles_page = 2;
         const CutChoices& choices = cut_.jobs.choices;
         if (choices.tiles || !ReachesBeyondMat(*cut_.project.GetCurrentPage(), choices.selection_only))
             return true;
@@ -285,7 +285,7 @@ private:
             return true;
         case Cut: return AskAboutRest() && ControlsToData();
         case end_code::SetOrigin: return ControlsToData();
-        case end_code::PrintAndCut: return panes_[0]->ControlsToData();
+        case end_code::PrintAndCut: return panes_[general_page]->ControlsToData();
         case end_code::SaveToFile:
             return AskAboutRest() && ControlsToData() && RunSaveCutDialog(cut_, *this) && FormCutJobs(cut_, *this);
         default: return false; // Enter in an edit box starts no machine
@@ -302,14 +302,17 @@ private:
     }
 
     bool OnClose() override { return OnCommand(IDCANCEL, Notice::Clicked); }
-    bool OnKeyDown(UINT key) override { return tabs_.GetSelectedPage() == 0 && panes_[0]->OnKeyDown(key); }
+    bool OnKeyDown(UINT key) override
+    {
+        return tabs_.GetSelectedPage() == general_page && panes_[general_page]->OnKeyDown(key);
+    }
 
     const CutContext cut_;
     CutPreviewFrame frame_;
     CVX_ControlTab tabs_;
     CVX_ControlStaticText notes_;
     CVX_ControlButton print_cut_, save_, set_origin_, calibrate_, cut_order_, cancel_, cut_button_;
-    std::vector<std::unique_ptr<CutPane>> panes_; // General, Cut By Color, Tiles
+    std::vector<std::unique_ptr<CutPane>> panes_; // by their pages
     SIZE least_size_;                             // of the client area
     bool tiles_for_now_ = false;                  // ticked by the question
 };
