@@ -260,7 +260,7 @@ std::unique_ptr<CVX_VornCutterSettingsToolData>
 CVX_VornCutJobList::MakeToolDataForObject(const CVX_VornObject& object, const CVX_VornCutMaterialPreset* preset,
                                           const CVX_VornCutJob& job) const
 {
-    const bool second_holder = cutter && cutter->GetSettings().GetToolCount() > 1 && ToolOf(object) == 1;
+    const bool second_holder = cutter && cutter->GetSettings().GetToolCount() > 1 && HolderOf(object) == 1;
     std::unique_ptr<CVX_VornCutterSettingsToolData> tool = job.tool_data[second_holder].Clone();
     if (!cutter)
         return tool;

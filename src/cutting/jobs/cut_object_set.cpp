@@ -59,7 +59,7 @@ bool MayBecomeOne(const CVX_VornObject& a, const CVX_VornObject& b, const CVX_Vo
         return type == CutDrawType::PrintCutCut ? CutDrawType::Cut : type;
     };
     const auto get_holder = [&](const CVX_VornObject& object) {
-        return ToolOf(object) < options.holders ? ToolOf(object) : 0;
+        return HolderOf(object) < options.holders ? HolderOf(object) : 0;
     };
     const auto get_material = [](const CVX_VornObject& object) {
         const CVX_VornCutMaterialPreset* preset = object.PeekCutMaterialPreset();
@@ -79,11 +79,11 @@ CutDrawType CutDrawTypeOf(const CVX_VornObject& object)
     return type;
 }
 
-int32_t ToolOf(const CVX_VornObject& object)
+int32_t HolderOf(const CVX_VornObject& object)
 {
-    int32_t tool = 0;
-    object.GetTool(tool);
-    return tool;
+    int32_t holder = 0;
+    object.GetTool(holder);
+    return holder;
 }
 
 ObjectLinks GetCutLines(CVX_VornObject& prepared)

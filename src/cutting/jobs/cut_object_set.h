@@ -65,7 +65,7 @@ private:
 
 // How an object is cut; of a container, how its first child is
 CutDrawType CutDrawTypeOf(const CVX_VornObject& object);
-int32_t ToolOf(const CVX_VornObject& object); // the holder that it is meant for; the machine may have only one
+int32_t HolderOf(const CVX_VornObject& object); // that it is meant for; the machine may have only one
 // What is cut of a prepared object: itself, or the frames of the photographs in a group, which may be larger than those
 ObjectLinks GetCutLines(CVX_VornObject& prepared);
 Bounds GetCutBounds(const ObjectLinks& prepared); // around these lines

@@ -230,7 +230,7 @@ void CVX_VornCutObjectSorter::AddObject(CVX_VornObject& object, const CVX_VornCu
 
     const bool compound = flags_.Has(SortFlag::KeepCompound);
     like.action = ActionOf(CutDrawTypeOf(object));
-    like.tool = ToolOf(object);
+    like.holder = HolderOf(object);
     like.tool_data = tool_data;
     like.bounds = contours.outlineBounds;
     if (use_material_presets || compound)

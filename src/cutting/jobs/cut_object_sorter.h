@@ -40,7 +40,7 @@ struct CVX_VornCutObjectSorterEntry {
     CutAction action = CutAction::Cut;
     const CVX_VornCutterSettingsToolData* tool_data = nullptr;
     const CVX_VornCutMaterialPreset* material_preset = nullptr; // the cutter's
-    int32_t tool = 0;
+    int32_t holder = 0;
     int32_t order = 0; // of the object on its page
     Bounds bounds;
     Point start;        // of the contour

@@ -127,8 +127,8 @@ private:
     void Add(int32_t holder, std::unique_ptr<Job> job) { jobs_of_holder_[holder == 1].push_back(std::move(job)); }
 
     // What is meant for a holder that the machine lacks goes to the first one.
-    int32_t HolderOf(int32_t tool) const { return tool < holder_count_ ? tool : 0; }
-    int32_t HolderOf(const CVX_VornObject* object) const { return HolderOf(ToolOf(*object)); }
+    int32_t UsedHolder(int32_t holder) const { return holder < holder_count_ ? holder : 0; }
+    int32_t UsedHolderOf(const CVX_VornObject* object) const { return UsedHolder(HolderOf(*object)); }
     bool SeparatesColors() const { return options_.color_mode == JobSplit::Separate; }
 
     const CVX_VornCutJobList& list_;
@@ -194,7 +194,7 @@ std::unique_ptr<Job> JobFormation::MakeHolderJob(int32_t holder, const ObjectLin
     auto job = std::make_unique<Job>(tool.GetHolderKind());
     std::ranges::fill(job->tool_data, tool);
     std::ranges::copy_if(objects, std::back_inserter(job->objects),
-                         [&](const CVX_VornObject* object) { return HolderOf(object) == holder; });
+                         [&](const CVX_VornObject* object) { return UsedHolderOf(object) == holder; });
     return job;
 }
 
@@ -246,12 +246,12 @@ void JobFormation::BuildMaterialJobs()
     for (const auto& material : list_.material_groups.GetGroups()) {
         if (!material->enabled)
             continue;
-        std::unique_ptr<Job> job = MakeMaterialJob(*material, HolderOf(material->tool));
+        std::unique_ptr<Job> job = MakeMaterialJob(*material, UsedHolder(material->holder));
         for (const auto& leaf : material->children) {
             if (leaf->enabled)
                 job->objects.push_back(leaf->object);
         }
-        Add(HolderOf(material->tool), std::move(job));
+        Add(UsedHolder(material->holder), std::move(job));
     }
 }
 
@@ -264,7 +264,7 @@ void JobFormation::BuildColorMaterialJobs(const CVX_VornCutColorGroup& color)
             GiveColor(*job, color);
             job->name += L"_" + NameOf(*material);
             for (const auto& leaf : material->children) {
-                if (leaf->enabled && of_color.contains(leaf->object) && HolderOf(leaf->object) == holder)
+                if (leaf->enabled && of_color.contains(leaf->object) && UsedHolderOf(leaf->object) == holder)
                     job->objects.push_back(leaf->object);
             }
             Add(holder, std::move(job));
@@ -278,7 +278,7 @@ void JobFormation::SeparateToolKinds(CutJobs& jobs) const
 {
     for (const auto& job : jobs) {
         if (!job->flags.Has(JobFlag::Material))
-            std::erase_if(job->objects, [&](auto* object) { return !list_.IsTakenBy(HolderOf(object), *object); });
+            std::erase_if(job->objects, [&](auto* object) { return !list_.IsTakenBy(UsedHolderOf(object), *object); });
     }
     RemoveEmptyJobs(jobs);
 }
@@ -316,7 +316,7 @@ void JobFormation::SeparatePenJobs(CutJobs& jobs)
     CutJobs pen_jobs;
     for (const auto& job : jobs) {
         const auto is_for_pen = [&](auto* object) {
-            return IsDrawn(object) && (!first_holder_only || ToolOf(*object) == 0);
+            return IsDrawn(object) && (!first_holder_only || HolderOf(*object) == 0);
         };
         BuildPenJobs(TakeObjects(*job, is_for_pen), *job, pen_jobs);
     }

@@ -82,7 +82,7 @@ void CUT_MATERIAL_PRESET_GROUPS::Build(const ObjectLinks& objects, CVX_VornCutte
         } else if (CutDrawTypeOf(*object) == CutDrawType::ColorLayerKeyCut) {
             color_keys.push_back(object);
         } else {
-            NeedGroup(PresetOf(*object, cutter), ToolOf(*object)).AddObject(*object);
+            NeedGroup(PresetOf(*object, cutter), HolderOf(*object)).AddObject(*object);
         }
     }
     std::ranges::stable_partition(groups_, [](const auto& group) { return group->preset.type != PresetType::Draw; });
@@ -92,10 +92,10 @@ void CUT_MATERIAL_PRESET_GROUPS::Build(const ObjectLinks& objects, CVX_VornCutte
     }
 }
 
-Node* CUT_MATERIAL_PRESET_GROUPS::FindGroup(const CVX_VornCutMaterialPreset& preset, int32_t tool) const
+Node* CUT_MATERIAL_PRESET_GROUPS::FindGroup(const CVX_VornCutMaterialPreset& preset, int32_t holder) const
 {
     for (const auto& group : groups_) {
-        if (!group->images && group->tool == tool && group->preset.name == preset.name)
+        if (!group->images && group->holder == holder && group->preset.name == preset.name)
             return group.get();
     }
     return nullptr;
@@ -112,11 +112,11 @@ Node* CUT_MATERIAL_PRESET_GROUPS::Regroup(Node& node)
     if (!taken)
         return nullptr;
     if (node.object) {
-        Node& group = NeedGroup(node.preset, ToolOf(*node.object));
+        Node& group = NeedGroup(node.preset, HolderOf(*node.object));
         Adopt(group, std::move(taken));
         return &group;
     }
-    Node* group = FindGroup(node.preset, node.tool);
+    Node* group = FindGroup(node.preset, node.holder);
     if (!group)
         return &InsertSorted(std::move(taken));
     for (std::unique_ptr<Node>& leaf : node.children)
@@ -131,13 +131,13 @@ Node& CUT_MATERIAL_PRESET_GROUPS::InsertSorted(std::unique_ptr<Node> group)
     return **groups_.insert(place, std::move(group));
 }
 
-Node& CUT_MATERIAL_PRESET_GROUPS::NeedGroup(const CVX_VornCutMaterialPreset& preset, int32_t tool)
+Node& CUT_MATERIAL_PRESET_GROUPS::NeedGroup(const CVX_VornCutMaterialPreset& preset, int32_t holder)
 {
-    if (Node* found = FindGroup(preset, tool))
+    if (Node* found = FindGroup(preset, holder))
         return *found;
     auto group = std::make_unique<Node>();
     group->preset = preset;
-    group->tool = tool;
+    group->holder = holder;
     return InsertSorted(std::move(group));
 }
 

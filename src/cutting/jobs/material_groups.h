@@ -1,4 +1,4 @@
-// The objects of a cut by their material preset and tool, so that each material is cut with its own values.
+// The objects of a cut by their material preset and holder, so that each material is cut with its own values.
 #pragma once
 
 #include "cutting/catalogue/material_preset.h"
@@ -14,7 +14,7 @@ struct CVX_VornCutMaterialGroup {
     void ApplyPreset(const CVX_VornCutMaterialPreset* to); // to its leaves and objects too; Regroup follows
 
     CVX_VornCutMaterialPreset preset; // without a name for a leaf whose object has none
-    int32_t tool = 0;                 // of a group: the holder that its objects are meant for
+    int32_t holder = 0;               // of a group: its objects are meant for it
     bool images = false;
     bool enabled = true, expanded = false;
     CVX_VornObject* object = nullptr;           // of a leaf
@@ -32,7 +32,7 @@ public:
     void Clear() { groups_.clear(); }
 
     const std::vector<std::unique_ptr<Node>>& GetGroups() const { return groups_; }
-    Node* FindGroup(const CVX_VornCutMaterialPreset& preset, int32_t tool) const;
+    Node* FindGroup(const CVX_VornCutMaterialPreset& preset, int32_t holder) const;
     bool Move(int from, int to); // in front of the group at `to`; false when there is none at `from`
 
     // Puts a node whose preset changed where it now belongs, and returns that group. Groups that are left without
@@ -41,7 +41,7 @@ public:
 
 private:
     Node& InsertSorted(std::unique_ptr<Node> group);
-    Node& NeedGroup(const CVX_VornCutMaterialPreset& preset, int32_t tool);
+    Node& NeedGroup(const CVX_VornCutMaterialPreset& preset, int32_t holder);
     std::unique_ptr<Node> Remove(Node& node);
 
     std::vector<std::unique_ptr<Node>> groups_;

@@ -164,7 +164,7 @@ TEST_F(Jobs, MaterialGroupsGoByNameAndTool)
         node.ApplyPreset(&preset);
         return groups.Regroup(node);
     };
-    EXPECT_EQ(change(*groups.GetGroups()[2]->children[0], L"vinyl")->tool, 1);
+    EXPECT_EQ(change(*groups.GetGroups()[2]->children[0], L"vinyl")->holder, 1);
     EXPECT_EQ(Materials(), "g d be cf a ");
     change(*groups.GetGroups()[2], L"Card")->expanded = true;
     EXPECT_EQ(Materials(), "g dbe cf a ");
@@ -321,7 +321,7 @@ TEST_F(Jobs, ColorKeysLeaveEachHolderItsTool)
         ObjectLinks objects;
         job->CollectCutObjects(objects, OutputFlag::WithToolData);
         for (const CVX_VornObject* object : objects)
-            EXPECT_EQ(object->GetToolData()->holder, ToolOf(*object));
+            EXPECT_EQ(object->GetToolData()->holder, HolderOf(*object));
     }
 }
 

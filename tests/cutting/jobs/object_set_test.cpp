@@ -461,7 +461,7 @@ TEST_F(Tiles, KeepWhatIsDoneWithEachLine)
                 EXPECT_EQ(stroke.action, action) << left;
             ObjectLinks parts;
             list.jobs.at(0)->CollectCutObjects(parts);
-            EXPECT_EQ(ToolOf(*parts.at(0)), 1) << left;
+            EXPECT_EQ(HolderOf(*parts.at(0)), 1) << left;
             list.Clear();
             bar.DetachFromParent();
         }

@@ -75,7 +75,7 @@ CVX_VornColor GetLineColor(const CVX_VornObject& object)
 
 void CVX_VornControlCutPreviewData::KeepTool(int32_t holder)
 {
-    std::erase_if(objects, [&](const CVX_VornObject* object) { return ToolOf(*object) != holder; });
+    std::erase_if(objects, [&](const CVX_VornObject* object) { return HolderOf(*object) != holder; });
 }
 
 std::optional<Bounds> CVX_VornControlCutPreviewData::GetBounds() const

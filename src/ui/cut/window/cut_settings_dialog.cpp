@@ -58,14 +58,14 @@ private:
         return !cut_.jobs.choices.selection_only || object.IsSelected();
     }
 
-    int32_t HolderOf(const CVX_VornObject& object) const
+    int32_t UsedHolderOf(const CVX_VornObject& object) const
     {
-        return ToolOf(object) < cut_.GetSettings().GetToolCount() ? ToolOf(object) : 0;
+        return HolderOf(object) < cut_.GetSettings().GetToolCount() ? HolderOf(object) : 0;
     }
 
     bool IsTaken(const CVX_VornObject& object) const // by the tool that it is for
     {
-        return cut_.jobs.choices.by_material || cut_.jobs.IsTakenBy(HolderOf(object), object);
+        return cut_.jobs.choices.by_material || cut_.jobs.IsTakenBy(UsedHolderOf(object), object);
     }
 
     // Above the preview: a question before each cut would be too much.
@@ -84,7 +84,7 @@ private:
         const ObjectLinks& left_out = frame_.preview.data.left_out;
         const auto first = std::ranges::find_if(left_out, [&](const auto* object) { return IsChosen(*object); });
         if (first != left_out.end()) {
-            const int32_t other = ToolOf(**first) == 1 ? 0 : 1;
+            const int32_t other = HolderOf(**first) == 1 ? 0 : 1;
             if (other < cut_.GetSettings().GetToolCount() && cut_.jobs.IsTakenBy(other, **first))
                 add(text::GrayLinesAreForTheOtherTool);
             else
@@ -101,13 +101,13 @@ private:
         const auto draws_colors = [&](int32_t holder) { // in one go: only lines to draw have pens of their own
             const CVX_VornCutterSettingsToolData* tool = cut_.GetSettings().GetActiveTool(holder);
             const auto is_drawn = [&](const CVX_VornObject* object) {
-                return HolderOf(*object) == holder && IsForBlade(*object) && is_cut(object);
+                return UsedHolderOf(*object) == holder && IsForBlade(*object) && is_cut(object);
             };
             return tool && tool->GetHolderKind() == HolderKind::Pen && count_colors(is_drawn) > 1;
         };
         int materials[2] = {}; // two holders work together
         for (const auto& group : cut_.jobs.material_groups.GetGroups())
-            materials[group->tool == 1] +=
+            materials[group->holder == 1] +=
                 std::ranges::any_of(group->children, is_cut, [](const auto& leaf) { return leaf->object; });
         if (choices.each_color && count_colors(is_cut) > 1)
             add(text::EachColorIsCutByItself);
