@@ -86,13 +86,13 @@ void CVX_VornObject::SetJobObject(ObjectPtr object, const CutJobKey* key)
 {
     if (!object && !extras_)
         return;
-    auto& prepared = GetStandIns().prepared;
+    auto& tile_parts = GetStandIns().tile_parts;
     if (!key)
-        prepared.clear();
+        tile_parts.clear();
     else if (object)
-        prepared[key->number] = std::move(object);
+        tile_parts[key->number] = std::move(object);
     else
-        prepared.erase(key->number);
+        tile_parts.erase(key->number);
 }
 
 CVX_VornObject* CVX_VornObject::GetCutObjectForJob(CutObjectFlags flags, const CutJobKey* key)
@@ -116,8 +116,8 @@ CVX_VornObject* CVX_VornObject::GetCutObjectForJob(CutObjectFlags flags, const C
     if (extras_) {
         const CutStandIns& stand_ins = extras_->stand_ins;
         for (const CutJobKey* job : {key, key ? key->source : nullptr}) {
-            if (const auto found = job ? stand_ins.prepared.find(job->number) : stand_ins.prepared.end();
-                found != stand_ins.prepared.end())
+            if (const auto found = job ? stand_ins.tile_parts.find(job->number) : stand_ins.tile_parts.end();
+                found != stand_ins.tile_parts.end())
                 return stands_in(found->second.get());
         }
         if (outside_area_ && clipped(*this))

@@ -23,7 +23,7 @@ struct CutStandIns {
     CVX_VornObject* weld_result = nullptr;     // the first object of a cluster that was welded has it
     CVX_VornObject* weld_substitute = nullptr; // the object itself, when it has nothing to be welded with
     CVX_VornObject* clipped_copy = nullptr;    // what lies within the cut area
-    std::map<uint64_t, ObjectPtr> prepared;    // by the number of the job
+    std::map<uint64_t, ObjectPtr> tile_parts;  // by the number of the job
 };
 
 struct ObjectExtras {
