@@ -21,6 +21,10 @@ struct MarkArea {
 std::optional<MarkArea> FindMarkArea(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter,
                                      const CVX_VornProject& project, const CVX_VornPage& page);
 
+// Where the printer can print, on the mat as it is shown, in inches. On a horizontal mat upright paper lies turned.
+Bounds GetPrintableArea(const CVX_VornProject& project);
+Bounds GetRoomForMarks(const CVX_VornProject& project); // on the mat, as far as there is a printer that reaches it
+
 Bounds Grown(const Bounds& rectangle, const Bounds& distances);
 
 // Most machines of the Silhouette kind want a filled square in one corner.

@@ -1,11 +1,8 @@
 // The registration marks of a page as shapes: where they lie, and how they are shown, printed and exported.
 #pragma once
 
+#include "cutting/marks/marks_area.h"
 #include "document/objects/object.h"
-
-class CVX_VornCutter;
-class CVX_VornProject;
-class CVX_VornRegMarks;
 
 // The shapes lie on no page. Corner marks carry the number by which they are read as their name, where there is one.
 class CVX_VornRegMarksLayout {
@@ -41,7 +38,3 @@ bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page);
 // Whether the design, or its selection, would be cut where it is on that sheet. What was deleted, added or united since
 // is no matter.
 bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page, bool selection_only = false);
-
-// Where the printer can print, on the mat as it is shown, in inches. On a horizontal mat upright paper lies turned.
-Bounds GetPrintableArea(const CVX_VornProject& project);
-Bounds GetRoomForMarks(const CVX_VornProject& project); // on the mat, as far as there is a printer that reaches it

@@ -1,6 +1,6 @@
 #include "ui/canvas/mat_drawing.h"
 
-#include "cutting/marks/marks_layout.h"
+#include "cutting/marks/marks_area.h"
 #include "document/objects/drawing.h"
 #include "document/project/project.h"
 #include "foundation/settings/preferences.h"
