@@ -77,7 +77,7 @@ void CVX_UndoActionItem_Vorn_AddPage::RestorePage(UndoFormat& format)
         page.guidelines = std::move(before.guidelines);
         page.guidelines_shown = before.guidelines_shown;
         page.tiling = before.tiling;
-        page.SetCanvas(std::move(before.background[0]));
+        page.SetCanvas(std::move(before.background[CVX_VornPage::Canvas]));
         page.ShowCanvas(before.IsCanvasShown());
         page.printed_marks = before.printed_marks;
         page.printed_objects = before.printed_objects;

@@ -107,7 +107,7 @@ Layout MarksBuilder::Build()
     size_ = marks_.size * mm;
     marks_.segment_mark_count = 0;
 
-    const bool scanned_sheet = page_.background[2] != nullptr;
+    const bool scanned_sheet = page_.background[CVX_VornPage::ScannedSheet] != nullptr;
     marks_.fixed_sheet_layout = marks_.family == Family::GccICraft && scanned_sheet;
     if (marks_.fixed_sheet_layout) {
         BuildFixedSheet();

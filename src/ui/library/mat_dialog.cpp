@@ -217,7 +217,7 @@ private:
         canvas->AddChild(std::move(copy));
         canvas->ApplyCanvasRecord(record_);
         if (!original_)
-            original_ = std::move(Page().background[0]);
+            original_ = std::move(Page().background[CVX_VornPage::Canvas]);
         Show(std::move(canvas), true);
     }
 
@@ -234,7 +234,7 @@ private:
         if (!design_)
             return false;
         if (original_ || !was_shown_) {
-            Show(std::move(Page().background[0]), true);
+            Show(std::move(Page().background[CVX_VornPage::Canvas]), true);
             MarkUnsaved(workspace_);
         }
         return true;

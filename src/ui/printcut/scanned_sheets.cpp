@@ -298,7 +298,7 @@ private:
     void LoadPicture(const CVX_FilePath& file);
     void Remove();
 
-    ObjectPtr& ScannedSheet() const { return Page().background[2]; }
+    ObjectPtr& ScannedSheet() const { return Page().background[CVX_VornPage::ScannedSheet]; }
     void ShowResult() { preview_.SetObject(result_ ? result_.get() : ScannedSheet().get(), PreviewFlag::Filled); }
 
     ObjectPtr result_; // that the page doesn't have yet

@@ -209,11 +209,11 @@ TEST_F(Marks, NeedADesignUnlessASheetWasScanned)
 
     project.mat_orientation = horizontal;
     project.mat_hu = 24000;
-    page.background[2] = std::make_unique<CVX_VornObjectGroup>();
+    page.background[CVX_VornPage::ScannedSheet] = std::make_unique<CVX_VornObjectGroup>();
     ExpectBounds(*LayOut(marks).top_left, {10 * mm, 24 - 295 * mm, 20 * mm, 24 - 285 * mm});
     EXPECT_EQ(marks.fixed_sheet_layout, 1);
 
-    page.background[2].reset();
+    page.background[CVX_VornPage::ScannedSheet].reset();
     design.SetVisible(true);
     EXPECT_TRUE(LayOut(marks));
     EXPECT_EQ(marks.fixed_sheet_layout, 0);

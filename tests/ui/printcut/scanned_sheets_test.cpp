@@ -195,7 +195,7 @@ TEST_F(ScannedSheet, AnIScanPhotographGoesUnderTheDesignWithOkAlone)
 {
     constexpr int choose = 2462, remove = 2463;
     const CVX_Image photo = TiltedCamera{2, 0.05}.Photograph(DrawIScanMat(2));
-    const ObjectPtr& on_page = Page().background[2];
+    const ObjectPtr& on_page = Page().background[CVX_VornPage::ScannedSheet];
     const auto choose_photo = [&](const CVX_Image& picture) {
         In(L"GCC i-Scan", [&](HWND dialog) {
             ASSERT_TRUE(WritePngFile(picture, CVX_FilePath(folder.Path(L"photo.png"))));
