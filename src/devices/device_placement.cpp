@@ -34,8 +34,8 @@ SheetPlacement PlaceSheet(const CVX_VornProject& project, const CVX_VornCutter& 
 {
     const bool vertical = project.mat_orientation == MatOrientation::Vertical;
     return {.turned = vertical != cutter.brand.more.fed_sideways,
-            .mat_width = project.mat_wu / 1000.0,
-            .mat_height = project.mat_hu / 1000.0};
+            .mat_width = project.GetMatWidth(),
+            .mat_height = project.GetMatHeight()};
 }
 
 bool CVX_VornDevice::IsMatVertical() const

@@ -270,7 +270,7 @@ bool CVX_VornDeviceEmalto::FeedPaper()
     }
     if (ShouldStop())
         return false;
-    const double start = (record_.project->mat_hu / 1000.0 - 1 + 0.65) * GetSettings().steps_per_inch_x;
+    const double start = (record_.project->GetMatHeight() - 1 + 0.65) * GetSettings().steps_per_inch_x;
     const std::string move_to_start = BuildPointFrame({start, 0}, EmaltoTool::Blade, true);
     for (std::string_view frame : {feed, line_home, move_aside, feed, std::string_view(move_to_start), feed_done}) {
         if (!ShouldStop())

@@ -88,8 +88,8 @@ void GpglDevice::MeasureMat(int32_t steps_per_inch)
 {
     if (!record_.project)
         return;
-    mat_width_ = Truncate(record_.project->mat_wu / 1000.0 * steps_per_inch);
-    mat_length_ = Truncate(record_.project->mat_hu / 1000.0 * steps_per_inch);
+    mat_width_ = Truncate(record_.project->GetMatWidth() * steps_per_inch);
+    mat_length_ = Truncate(record_.project->GetMatHeight() * steps_per_inch);
 }
 
 bool GpglDevice::StartsWithPen() const

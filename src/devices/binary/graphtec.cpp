@@ -80,9 +80,9 @@ void CVX_VornDeviceGraphtec::Measure(const CVX_VornRegMarks& marks)
     const Bounds& insets = marks.margins;
     MeasureMat(per_inch);
     mark_area_width_ =
-        std::max(smallest_area, Truncate((record_.project->mat_wu / 1000.0 - insets.left - insets.right) * per_inch));
+        std::max(smallest_area, Truncate((record_.project->GetMatWidth() - insets.left - insets.right) * per_inch));
     mark_area_length_ =
-        std::max(smallest_area, Truncate((record_.project->mat_hu / 1000.0 - insets.top - insets.bottom) * per_inch));
+        std::max(smallest_area, Truncate((record_.project->GetMatHeight() - insets.top - insets.bottom) * per_inch));
 }
 
 // The machine counts from the mark that it reads first.

@@ -231,7 +231,7 @@ void CVX_VornDevicePazzlesVue::SendSheet()
     const CVX_VornRegMarks& marks = *cutter_->GetRegMarks();
     if (!marks.shown)
         return;
-    const Point sheet = Point{record_.project->mat_hu / 1000.0, record_.project->mat_wu / 1000.0} * InternalUnitsFactor;
+    const Point sheet = Point{record_.project->GetMatHeight(), record_.project->GetMatWidth()} * InternalUnitsFactor;
     const Steps size = Truncate(cutter_->MapPointForDevice(sheet, record_.sheet));
     Send(MakeMessage(Message::MatSize, {size.x, size.y}));
     if (marks.type == MarkLayout::PaperEdge)

@@ -18,7 +18,7 @@ void PlaceMatOnPaper(cairo_t* cairo, const CVX_VornProject& project, const Print
     cairo_scale(cairo, printer.dots_per_inch.cx / InternalUnitsFactor, printer.dots_per_inch.cy / InternalUnitsFactor);
     if (project.mat_orientation == MatOrientation::Vertical)
         return;
-    const double mat_height = project.mat_hu / 1000.0 * InternalUnitsFactor;
+    const double mat_height = project.GetMatHeight() * InternalUnitsFactor;
     if (printer.paper.cx > printer.paper.cy) { // "Landscape": the paper lies as the mat does, at its bottom
         cairo_translate(cairo, 0, printer.paper.cy * InternalUnitsFactor / printer.dots_per_inch.cy - mat_height);
     } else {

@@ -88,14 +88,14 @@ void CVX_VornDeviceBascocut::WriteSegments(CVX_VornRegMarks& marks)
         return vertical ? cutter_->DocToDeviceY(inches * InternalUnitsFactor)
                         : cutter_->DocToDeviceX(inches * InternalUnitsFactor);
     };
-    const double across = record_.project->mat_hu / 1000.0 * InternalUnitsFactor;
+    const double across = record_.project->GetMatHeight() * InternalUnitsFactor;
     const double step = along(marks.actual_segment_spacing / 25.4);
     const double lowest = along(vertical ? marks.area.top : marks.area.left);
     const Steps origin = origin_;
     segment_step_ = Truncate(step);
     SetProgressRange(count);
 
-    double high = along(record_.project->mat_wu / 1000.0);
+    double high = along(record_.project->GetMatWidth());
     for (int32_t segment = 0; segment < count && !ShouldStop(); ++segment) {
         if (segment > 0 && !FinishTransportJob())
             break;

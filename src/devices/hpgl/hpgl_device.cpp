@@ -302,7 +302,7 @@ Steps CVX_VornDeviceHpgl::GetMarkDistances(const CVX_VornRegMarks& marks) const
 // The mark that lies nearest to the machine's origin becomes the origin.
 Steps CVX_VornDeviceHpgl::GetMarkFrameOrigin(const CVX_VornRegMarks& marks) const
 {
-    const double width = record_.project->mat_wu / 1000.0, height = record_.project->mat_hu / 1000.0;
+    const double width = record_.project->GetMatWidth(), height = record_.project->GetMatHeight();
     const Bounds& frame = marks.area;
     const Point inches =
         IsMatVertical() ? Point{height - frame.right, width - frame.bottom} : Point{width - frame.right, frame.top};

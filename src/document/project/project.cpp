@@ -218,7 +218,7 @@ void CVX_VornProject::UpdateCutArea()
 {
     const CVX_VornCutter* cutter = GetCurrentCutter();
     const Bounds margins = cutter ? cutter->margins : Bounds();
-    cut_area = {margins.left, margins.top, mat_wu / PerInch - margins.right, mat_hu / PerInch - margins.bottom};
+    cut_area = {margins.left, margins.top, GetMatWidth() - margins.right, GetMatHeight() - margins.bottom};
 }
 
 void CVX_VornProject::SetMatOrientation(MatOrientation orientation, bool turn_content)
@@ -250,8 +250,8 @@ void CVX_VornProject::SetMatOrientation(MatOrientation orientation, bool turn_co
 
 void CVX_VornProject::GetDisplayedMatSize(double& width, double& height) const
 {
-    width = mat_wu / PerInch;
-    height = mat_hu / PerInch;
+    width = GetMatWidth();
+    height = GetMatHeight();
     if (mat_orientation == MatOrientation::Vertical)
         std::swap(width, height);
 }

@@ -97,6 +97,8 @@ public:
     void GetDisplayedMatSize(double& width, double& height) const;   // in inches
     void GetMaterialSizeInches(double& width, double& height) const; // as it is shown
     Bounds GetDisplayedCutArea() const;
+    double GetMatWidth() const { return mat_wu / 1000.0; } // in inches, as it lies in the machine
+    double GetMatHeight() const { return mat_hu / 1000.0; }
 
     // Everything on the pages
     void CollectFonts(CVX_VornFontLibrary& fonts);

@@ -19,8 +19,8 @@ bool CVX_VornObjectExporterVorn2::Export(CVX_VornProject& project, CVX_VornPage*
     objects.Prepare({.clip = false});
 
     writer.AppendRaw("<vornatel version_major=\"2\" version_minor=\"44\">\n<vorn2_data");
-    WriteAttribute(writer, "mat_w", project.mat_wu / 1000.0);
-    WriteAttribute(writer, "mat_h", project.mat_hu / 1000.0);
+    WriteAttribute(writer, "mat_w", project.GetMatWidth());
+    WriteAttribute(writer, "mat_h", project.GetMatHeight());
     WriteAttribute(writer, "mat_orientation",
                    project.mat_orientation == MatOrientation::Horizontal ? L"horizontal" : L"vertical");
     WriteAttribute(writer, "mat_units", project.mat_units, Units);

@@ -65,7 +65,7 @@ std::string RenderPreview(const CVX_VornProject& project, bool of_first_page)
         mat.no_margins = true;
         mat.scale = 0.5;
         const bool landscape = project.mat_orientation != MatOrientation::Vertical;
-        is_drawn = mat.Render(project.mat_wu / 1000.0, project.mat_hu / 1000.0, landscape, project) &&
+        is_drawn = mat.Render(project.GetMatWidth(), project.GetMatHeight(), landscape, project) &&
                    mat.context.CopyToThumbnail(picture);
     }
     return is_drawn ? picture.EncodePng().value_or("") : "";

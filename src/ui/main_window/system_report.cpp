@@ -114,7 +114,7 @@ void WriteSystemInfoPrefs(Report& report, const CVX_VornProject* project)
         report.Line(L"%s: %d; %s; %s", connections[kind], port.number, port.path, port.name);
     }
     if (project) {
-        report.Line(L"MAT: %f x %f, %s", project->mat_hu / 1000.0, project->mat_wu / 1000.0,
+        report.Line(L"MAT: %f x %f, %s", project->GetMatHeight(), project->GetMatWidth(),
                     project->mat_orientation == MatOrientation::Vertical ? L"V" : L"H");
     }
 }

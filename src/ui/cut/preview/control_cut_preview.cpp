@@ -100,8 +100,8 @@ CVX_VornControlCutPreview::CVX_VornControlCutPreview(const CutContext& cut)
 
 void CVX_VornControlCutPreview::CreateMatPainter()
 {
-    machine_ = CVX_VornControlCutPreview_Cutter::Build(cut_.GetCutter(), cut_.project.mat_hu / 1000.0,
-                                                       cut_.project.mat_wu / 1000.0);
+    machine_ = CVX_VornControlCutPreview_Cutter::Build(cut_.GetCutter(), cut_.project.GetMatHeight(),
+                                                       cut_.project.GetMatWidth());
 }
 
 bool CVX_VornControlCutPreview::IsVertical() const
@@ -111,7 +111,7 @@ bool CVX_VornControlCutPreview::IsVertical() const
 
 Bounds CVX_VornControlCutPreview::GetMat() const
 {
-    const double across = cut_.project.mat_hu / 1000.0, along = cut_.project.mat_wu / 1000.0;
+    const double across = cut_.project.GetMatHeight(), along = cut_.project.GetMatWidth();
     return IsVertical() ? Bounds{0, 0, across, along} : Bounds{0, 0, along, across};
 }
 
