@@ -96,5 +96,5 @@ public:
     Bounds area;
     double actual_segment_spacing = 0;
     int32_t segment_mark_count = 0; // on one edge, where the spacing was evened out
-    int32_t fixed_sheet_layout = 0; // 1: there is a scanned sheet, whose marks have their places
+    bool on_scanned_sheet = false;  // whose marks have their places
 };

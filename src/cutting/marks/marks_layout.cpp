@@ -108,8 +108,8 @@ Layout MarksBuilder::Build()
     marks_.segment_mark_count = 0;
 
     const bool scanned_sheet = page_.background[CVX_VornPage::ScannedSheet] != nullptr;
-    marks_.fixed_sheet_layout = marks_.family == Family::GccICraft && scanned_sheet;
-    if (marks_.fixed_sheet_layout) {
+    marks_.on_scanned_sheet = marks_.family == Family::GccICraft && scanned_sheet;
+    if (marks_.on_scanned_sheet) {
         BuildFixedSheet();
         return std::move(layout_);
     }
@@ -571,7 +571,7 @@ bool NotePrintedMarks(CVX_VornPage& page, bool selection_only)
 
 bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page)
 {
-    if (!page.printed_marks || marks.fixed_sheet_layout)
+    if (!page.printed_marks || marks.on_scanned_sheet)
         return true;
     Bounds printed = *page.printed_marks;
     if (marks.offset_type == RegMarksPlace::Design && page.regmark_mode != RegMarkMode::Corners)
@@ -581,7 +581,7 @@ bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page)
 
 bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page, bool selection_only)
 {
-    if (!page.printed_marks || marks.fixed_sheet_layout)
+    if (!page.printed_marks || marks.on_scanned_sheet)
         return true;
     const auto get_left = [](const PrintedObject& object) { return object.corner.x; };
     const auto is_among = [&](const std::vector<PrintedObject>& from_left, const PrintedObject& object) {

@@ -267,7 +267,7 @@ bool CVX_VornDeviceGccICraft::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacem
 {
     sheet.ForgetMarks();
     writer_.Clear();
-    if (marks.fixed_sheet_layout == 1) // the marks of a scanned sheet
+    if (marks.on_scanned_sheet)
         writer_.Append("PU400,400:\x1B.D4;0;0;400:\x1B.D1;11311;11311:");
     else
         AppendMarkSearch(marks);

@@ -211,12 +211,12 @@ TEST_F(Marks, NeedADesignUnlessASheetWasScanned)
     project.mat_hu = 24000;
     page.background[CVX_VornPage::ScannedSheet] = std::make_unique<CVX_VornObjectGroup>();
     ExpectBounds(*LayOut(marks).top_left, {10 * mm, 24 - 295 * mm, 20 * mm, 24 - 285 * mm});
-    EXPECT_EQ(marks.fixed_sheet_layout, 1);
+    EXPECT_TRUE(marks.on_scanned_sheet);
 
     page.background[CVX_VornPage::ScannedSheet].reset();
     design.SetVisible(true);
     EXPECT_TRUE(LayOut(marks));
-    EXPECT_EQ(marks.fixed_sheet_layout, 0);
+    EXPECT_FALSE(marks.on_scanned_sheet);
 }
 
 TEST_F(Marks, SegmentsAreEvenedOutExceptForGcc)
