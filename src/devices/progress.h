@@ -36,14 +36,14 @@ public:
     // The end
     virtual void MarkFinished() // no more pausing
     {
-        marked_finished = true;
+        never_pauses = true;
         pause_enabled = false;
     }
     virtual void Close() {} // ends the window
 
     std::atomic<bool> cancelled = false, paused = false;
-    std::atomic<bool> pause_pending = false;   // the worker has paused or gone on
-    std::atomic<bool> finished = false;        // the work has returned
-    std::atomic<bool> marked_finished = false; // by MarkFinished, for good
+    std::atomic<bool> pause_pending = false; // the worker has paused or gone on
+    std::atomic<bool> finished = false;      // the work has returned
+    std::atomic<bool> never_pauses = false;  // after MarkFinished
     std::atomic<bool> cancel_enabled = false, pause_enabled = false;
 };

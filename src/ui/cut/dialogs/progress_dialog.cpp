@@ -153,7 +153,7 @@ void CVX_VornProgressDialog::BindControls()
 void CVX_VornProgressDialog::InitControls()
 {
     bar_.SetRange(0, bar_steps);
-    pause_.Show(!marked_finished);
+    pause_.Show(!never_pauses);
     Refresh();
 }
 
