@@ -12,6 +12,7 @@ class CVX_Image;
 
 enum class ProjectCutType : int32_t { Cut = 0, PrintAndCut = 1, Pattern = 2, Font = 3, Draw = 4 };
 enum class ProjectHelpType : int32_t { None = 0, Text = 1, Html = 2 };
+enum class VideoType : int32_t { Direct = 0, VideoSite = 1 }; // a link to the file, or a page of the video site
 
 struct CVX_VornProjectPicture {
     enum Kind : int32_t { Picture = 0, Video = 1 };
@@ -21,7 +22,7 @@ struct CVX_VornProjectPicture {
 
     CVX_FilePath file; // of a video its still picture
     Kind kind = Picture;
-    int32_t video_flag = 1; // of a video: 0 for a link to its file, 1 for a page of the video site
+    VideoType video_type = VideoType::VideoSite;
     CVX_WideBuffer video_reference;
     CVX_WideBuffer name;
     int32_t video_width = 320, video_height = 240;

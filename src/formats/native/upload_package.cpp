@@ -60,7 +60,7 @@ CVX_VornDigiFile_TagPreview CollectPictures(const CVX_VornProjectInfo& info)
         entry.is_locked = picture.required;
         if (picture.kind == CVX_VornProjectPicture::Video) {
             entry.is_video = true;
-            entry.is_at_video_site = picture.video_flag == 1;
+            entry.is_at_video_site = picture.video_type == VideoType::VideoSite;
             entry.address = picture.video_reference;
             entry.width = picture.video_width;
             entry.height = picture.video_height;

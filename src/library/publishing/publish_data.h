@@ -35,7 +35,6 @@ using ExportFlags = Flags<ExportFlag>;
 inline constexpr size_t longest_publish_title = 30;
 PublishError CheckTitle(std::wstring_view title);
 
-enum class VideoType : int32_t { Direct = 0, VideoSite = 1 };
 std::wstring GetVideoEmbedAddress();
 bool IsValidVideoLink(std::wstring_view address, VideoType type);
 

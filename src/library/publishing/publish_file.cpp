@@ -28,7 +28,7 @@ void WritePicture(const CVX_VornProjectPicture& picture, CVX_XmlWriter& writer)
 {
     writer.AppendRaw("<preview_image");
     WriteAttribute(writer, "click_type", picture.kind, click_words);
-    WriteAttribute(writer, "video_type", picture.video_flag, video_words);
+    WriteAttribute(writer, "video_type", picture.video_type, video_words);
     WriteAttribute(writer, "click_url", picture.video_reference.GetText());
     WriteAttribute(writer, "lock", picture.required);
     WriteAttribute(writer, "w", picture.video_width);
@@ -126,7 +126,7 @@ CVX_VornProjectPicture ReadPicture(const CVX_XmlElement& element, const CVX_File
     static int picture_count = 0;
     CVX_VornProjectPicture picture;
     ReadAttribute(element, "click_type", picture.kind, click_words);
-    ReadAttribute(element, "video_type", picture.video_flag, video_words);
+    ReadAttribute(element, "video_type", picture.video_type, video_words);
     picture.video_reference = TextOf(element, "click_url");
     ReadAttribute(element, "lock", picture.required);
     ReadAttribute(element, "w", picture.video_width);

@@ -256,7 +256,7 @@ void ImagesPage::ShowEntry(int index)
     strip_.ShowLargeImage(picture);
 
     on_click_.SetCurSel(shown.kind);
-    video_type_.SetCurSel(shown.video_flag);
+    video_type_.SetCurSel(static_cast<int>(shown.video_type));
     link_.SetText(shown.video_reference);
     width_.SetInt(shown.video_width);
     height_.SetInt(shown.video_height);
@@ -293,7 +293,7 @@ bool ImagesPage::StoreImageSettings(Messages messages)
         return false;
     }
     picture->video_reference = link;
-    picture->video_flag = static_cast<int32_t>(type);
+    picture->video_type = type;
     picture->video_width = width_.GetIntValue();
     picture->video_height = height_.GetIntValue();
     return true;
