@@ -68,6 +68,7 @@ public:
     int32_t origin_offset_x = 0, origin_offset_y = 0;
     double shown_origin_x = 0, shown_origin_y = 0;
     int32_t second_tool_offset_x = 0, second_tool_offset_y = 0;
+    static constexpr int32_t lowest_surface = 670; // counted downwards
     int32_t tool_surface_height = 300;
     std::array<int32_t, 5> jog_steps = {2, 10, 50, 300, 1016}; // the middle one is normal, the next one fast
 

@@ -25,6 +25,7 @@ enum class ConnectionKind : int32_t {
     File = 9,
     BridgeServer = 10, // a server on this machine that passes jobs on
 };
+inline constexpr int32_t bridge_server_port = 9101;
 
 using ConnectionKinds = SmallSet<ConnectionKind>;
 

@@ -59,7 +59,6 @@ PrintCutMode CVX_VornCutterSettings_KnkForce::GetPrintCutMode() const
 
 void CVX_VornCutterSettings_KnkForce::FillDepthList(TextList& list) const
 {
-    constexpr int32_t lowest_surface = 670;
     FillNumberList(list, std::max(lowest_surface - tool_surface_height, 1));
 }
 

@@ -154,7 +154,7 @@ bool CVX_VornRegMarks::SetSegmentSpacingY(double millimeters)
 
 void CVX_VornRegMarks::SetSensitivity(int32_t value)
 {
-    if (value >= -24 && value <= 24)
+    if (value >= -highest_sensitivity && value <= highest_sensitivity)
         sensitivity = value;
 }
 

@@ -52,7 +52,8 @@ public:
     bool SetThickness(double millimeters);
     bool SetSegmentSpacingX(double millimeters);
     bool SetSegmentSpacingY(double millimeters);
-    void SetSensitivity(int32_t value); // -24 to 24
+    static constexpr int32_t highest_sensitivity = 24; // the lowest is as far below 0
+    void SetSensitivity(int32_t value);
     void SetOffsetType(RegMarksPlace place);
     void SetType(int32_t mark_type) { type = mark_type; }
 

@@ -137,7 +137,7 @@ constexpr ModelReset RolandGR            = {{usb, serial, parallel, printer},   
 constexpr ModelReset Saga                = {{usb, printer},                              usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
                                             {XonXoff, 38400},                            local_ports, {}};
 constexpr ModelReset SagaArms            = {{usb, tcp, bridge_server},                   usb,    {-825, 190}, 1016, {28, 33}, false, wysiwyg,
-                                            {XonXoff, 38400, 9101},                      local_ports, {}};
+                                            {XonXoff, 38400, bridge_server_port},        local_ports, {}};
 constexpr ModelReset Secabo              = {{usb, serial, printer},                      usb,    {445, 445},  1016, {28, 33}, false, origin,
                                             {RtsHandshake, 57600},                       local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
 constexpr ModelReset SecaboCIII          = WithBaud(WithLaser(Secabo, 1080, -730), 38400);

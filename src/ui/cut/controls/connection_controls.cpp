@@ -103,7 +103,9 @@ void ConnectionControls::RefreshPortList()
         break;
     case LocalNetwork: ListPeers(CreatePeerBrowser()); break;
     case AirPrint: ListPeers(CreatePrintServerBrowser()); break;
-    case BridgeServer: ports_.AddUnique({BridgeServer, 9101, L"127.0.0.1", L"Server (127.0.0.1 : 9101"}); break;
+    case BridgeServer:
+        ports_.AddUnique({BridgeServer, bridge_server_port, L"127.0.0.1", L"Server (127.0.0.1 : 9101"});
+        break;
     default:
         AddNumberedPorts(ports_, settings.connection == File ? Usb : settings.connection);
         FillComPortNames(ports_);

@@ -128,7 +128,7 @@ void MarkControls::BindControls()
     }
     show(settings_.feature_flags.Has(Feature::MarkSensitivity), {SensitivityLabel, Sensitivity});
     if (attach(sensitivity_, Sensitivity, InputFilter::SignedInteger))
-        sensitivity_.AddLittleArrows(-24, 24, 1);
+        sensitivity_.AddLittleArrows(-CVX_VornRegMarks::highest_sensitivity, CVX_VornRegMarks::highest_sensitivity, 1);
 }
 
 void MarkControls::DataToControls()

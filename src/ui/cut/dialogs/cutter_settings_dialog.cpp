@@ -281,7 +281,7 @@ private:
         if (Has(Feature::SecondTool)) {
             settings_.second_tool_offset_x = ToInteger(std::round(steps(offset_x_)));
             settings_.second_tool_offset_y = ToInteger(std::round(steps(offset_y_)));
-            settings_.tool_surface_height = std::clamp(surface_height_.GetIntValue(), 1, 670);
+            settings_.tool_surface_height = std::clamp(surface_height_.GetIntValue(), 1, Settings::lowest_surface);
         }
         if (Has(Feature::JogSteps)) {
             // What the four decimals have dropped, or each saving would take a step away
