@@ -31,14 +31,13 @@ std::unique_ptr<CVX_VornDevice> Make(CVX_VornCutter& cutter)
 
 std::unique_ptr<CVX_VornDevice> MakeMoMo(CVX_VornCutter& cutter)
 {
-    enum { H = 0 };
-    return cutter.GetModelListIndex() == H ? Make<CVX_VornDeviceJinka, Jinka>(cutter)
-                                           : Make<CVX_VornDeviceSkyCut, SkyCut>(cutter);
+    return cutter.GetModelListIndex() == model_of::momo::H ? Make<CVX_VornDeviceJinka, Jinka>(cutter)
+                                                           : Make<CVX_VornDeviceSkyCut, SkyCut>(cutter);
 }
 
 std::unique_ptr<CVX_VornDevice> MakeUKCutter(CVX_VornCutter& cutter)
 {
-    enum { CSeries = 0, DSeries = 1, VSeries = 4 };
+    using enum model_of::ukcutter::Model;
     switch (cutter.GetModelListIndex()) {
     case CSeries:
     case DSeries:
@@ -49,13 +48,13 @@ std::unique_ptr<CVX_VornDevice> MakeUKCutter(CVX_VornCutter& cutter)
 
 std::unique_ptr<CVX_VornDevice> MakeVinylExpress(CVX_VornCutter& cutter)
 {
-    enum { Enduracut2 = 0, Enduracut3 = 1, EnduracutPlus = 2, QSeries = 5, Qe = 6 };
+    using enum model_of::vinyl_express::Row;
     switch (cutter.GetModelListIndex()) {
     case Enduracut2:
     case Enduracut3:
     case EnduracutPlus: return Make<CVX_VornDeviceGcc, Gcc>(cutter);
     case QSeries:
-    case Qe: return Make<CVX_VornDeviceGraphtec, Graphtec>(cutter);
+    case QE: return Make<CVX_VornDeviceGraphtec, Graphtec>(cutter);
     default: return Make<CVX_VornDeviceVinylExpress, VinylExpress>(cutter);
     }
 }

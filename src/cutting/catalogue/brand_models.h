@@ -19,6 +19,7 @@ enum Model : int32_t {
 namespace graphtec { enum Model : int32_t { CC100, CC200, CC300, CE3000, CE5000, CE6000, CE7000, CELite, FC }; }
 namespace ioline { enum Model : int32_t { Studio = 4 }; }
 namespace knk { enum Model : int32_t { GrooveE, Maxx, MaxxAir, XL, Zing, ZingAir }; }
+namespace momo { enum Model : int32_t { H }; }
 namespace plotter_generic { enum Model : int32_t { Hpgl, Dmpl }; }
 namespace roland { enum Model : int32_t { CX, GR, GR2, GS, GX, GX24, PNC, Stika }; }
 namespace saga { enum Model : int32_t { Plain, Arms }; }
@@ -27,13 +28,16 @@ namespace silhouette { enum Model : int32_t { SD, Cameo, Portrait }; }
 namespace silhouette_cameo4 { enum Model : int32_t { Cameo4, Plus, Pro }; }
 namespace silver_bullet { enum Model : int32_t { Professional, PlatinumPro }; }
 namespace summa { enum Model : int32_t { Hpgl, Dmpl, D, Plain }; }
-namespace ukcutter { enum Model : int32_t { VSeries = 4, Plain }; }
+namespace ukcutter { enum Model : int32_t { CSeries, DSeries, EH, Smurf, VSeries, Plain }; }
 namespace uscutter {
 enum Model : int32_t {
     Copam, LaserPoint1, LaserPoint2, LaserPoint3, MH, PCUT, SC, SC2, Secabo, TC, Titan, Titan2, Titan3, Titan3SE, ZenCut,
 };
 }
-namespace vinyl_express { enum Model : int32_t { Lynx = 4 }; }
+namespace vinyl_express {
+enum Model : int32_t { Lynx = 4 };
+enum Row : int32_t { Enduracut2, Enduracut3, EnduracutPlus, QSeries = 5, QE }; // in the list; drivers know other numbers
+}
 } // namespace model_of
 // clang-format on
 

@@ -366,6 +366,7 @@ static_assert(HasModelAt(Gcc, gcc::Sable, L"Sable"));
 static_assert(HasModelAt(Graphtec, graphtec::FC, L"FC"));
 static_assert(HasModelAt(Ioline, ioline::Studio, L"Studio"));
 static_assert(HasModelAt(Knk, knk::ZingAir, L"Zing Air"));
+static_assert(HasModelAt(MoMo, momo::H, L"H"));
 static_assert(HasModelAt(PlotterGeneric, plotter_generic::Dmpl, L"PlotterGenericDmpl"));
 static_assert(HasModelAt(Roland, roland::Stika, L"STIKA"));
 static_assert(HasModelAt(Saga, saga::Arms, L"Saga ARMS"));
@@ -376,6 +377,7 @@ static_assert(HasModelAt(Summa, summa::D, L"D"));
 static_assert(HasModelAt(UKCutter, ukcutter::VSeries, L"V-series"));
 static_assert(HasModelAt(USCutter, uscutter::ZenCut, L"ZenCut"));
 static_assert(HasModelAt(VinylExpress, vinyl_express::Lynx, L"Lynx"));
+static_assert(HasModelAt(VinylExpress, vinyl_express::QE, L"QE"));
 
 } // namespace
 
