@@ -115,8 +115,7 @@ private:
     void OnToolDataShown() override
     {
         ToolDialog::OnToolDataShown();
-        // The jobs were formed by these. Holder is the list of the blades.
-        for (const ItemId item : {CutLineType, Holder, LineUsage, PromptForPen})
+        for (const ItemId item : {CutLineType, BladeList, LineUsage, PromptForPen}) // the jobs were formed by these
             Item(item).Enable(false);
     }
 

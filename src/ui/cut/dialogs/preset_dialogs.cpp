@@ -104,7 +104,7 @@ private:
         AddRow(Speed, SpeedText, Material::Speed, cutter_.FormatSpeed(preset_.speed));
         AddRow(Pressure, PressureText, Material::Pressure, cutter_.FormatPressure(preset_.pressure));
         AddRow(UpSpeed, UpSpeedText, Material::UpSpeed, cutter_.FormatSpeed(preset_.up_speed));
-        AddRow(Holder, HolderText, Material::Blade, TranslateName(preset_.blade));
+        AddRow(Blade, BladeText, Material::Blade, TranslateName(preset_.blade));
         AddRow(Offset, OffsetText, Material::Offset | Material::OffsetIndex, FormatOffset(settings, preset_));
         AddRow(Overcut, OvercutText, Material::Overcut | Material::OvercutIndex, FormatOvercut(settings, preset_));
         AddRow(Passes, PassesText, Material::Passes, number(preset_.passes));
