@@ -45,7 +45,7 @@ enum class DeviceError : int32_t {
     NotReady = 30,
 };
 
-enum class JogStep : int32_t { Finest = 0, Fine = 1, Normal = 2, Fast = 3, Fastest = 4 };
+using JogStep = CVX_VornCutterSettings::JogStep;
 
 enum class SessionEnd : uint32_t {
     ReturnToOrigin = 0x1,

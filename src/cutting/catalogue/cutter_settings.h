@@ -70,7 +70,8 @@ public:
     int32_t second_tool_offset_x = 0, second_tool_offset_y = 0;
     static constexpr int32_t lowest_surface = 670; // counted downwards
     int32_t tool_surface_height = 300;
-    std::array<int32_t, 5> jog_steps = {2, 10, 50, 300, 1016}; // the middle one is normal, the next one fast
+    enum JogStep : int32_t { Finest = 0, Fine = 1, Normal = 2, Fast = 3, Fastest = 4 };
+    std::array<int32_t, 5> jog_steps = {2, 10, 50, 300, 1016}; // by JogStep
 
     // How it is connected
     ConnectionKind connection = ConnectionKind::Usb;

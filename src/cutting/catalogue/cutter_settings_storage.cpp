@@ -38,7 +38,6 @@ constexpr struct {
     {ConnectionKind::BridgeServer, "conn_saga_arms_server"},
 };
 
-constexpr int normal_jog = 2, fast_jog = 3;
 constexpr int32_t last_mark_layout = MarkLayout::ThreeBrBlTl;
 
 using Settings = CVX_VornCutterSettings;
@@ -116,8 +115,8 @@ void AccessConnectionValues(Settings& settings, const Access& access)
     access("use_move_sp", settings.use_move_speed);
     access("move_spv", settings.move_speed);
     access("use_simple_sp", settings.simple_speed);
-    access("jog_n", settings.jog_steps[normal_jog]);
-    access("jog_f", settings.jog_steps[fast_jog]);
+    access("jog_n", settings.jog_steps[Settings::JogStep::Normal]);
+    access("jog_f", settings.jog_steps[Settings::JogStep::Fast]);
 }
 
 auto ReaderOf(const CVX_XmlElement& element)
@@ -352,8 +351,8 @@ void CVX_VornCutterSettings::SaveToRegistry(CVX_RegistryKey& key, std::wstring_v
     number(L"%s_use_simple_speed_force", simple_speed);
     word(L"%s_origin_curve_resolution", curve_resolution, curve_words);
     word(L"%s_comm_speed", comm_speed, comm_speed_words);
-    number(L"%s_jog_normal", jog_steps[normal_jog]);
-    number(L"%s_jog_fast", jog_steps[fast_jog]);
+    number(L"%s_jog_normal", jog_steps[JogStep::Normal]);
+    number(L"%s_jog_fast", jog_steps[JogStep::Fast]);
     if (feature_flags.Has(Feature::StepSizeList))
         number(L"%s_stepsize", steps_per_inch);
 }

@@ -61,7 +61,6 @@ constexpr size_t pressure_row = 0, move_speed_row = 2;
 
 constexpr int32_t baud_rates[] = {4800, 9600, 14400, 19200, 28800, 38400, 57600, 115200};
 constexpr int usual_baud_row = 1;
-constexpr auto normal_jog = static_cast<size_t>(JogStep::Normal), fast_jog = static_cast<size_t>(JogStep::Fast);
 
 int32_t ToInteger(double value)
 {
@@ -157,8 +156,8 @@ private:
         if (Has(Feature::OriginOffset))
             ShowOriginOffset();
         surface_height_.SetInt(settings_.tool_surface_height);
-        jog_normal_.SetValue(settings_.jog_steps[normal_jog] / steps_per_unit, 0, 4);
-        jog_fast_.SetValue(settings_.jog_steps[fast_jog] / steps_per_unit, 0, 4);
+        jog_normal_.SetValue(settings_.jog_steps[JogStep::Normal] / steps_per_unit, 0, 4);
+        jog_fast_.SetValue(settings_.jog_steps[JogStep::Fast] / steps_per_unit, 0, 4);
 
         const auto* rate = std::ranges::find(baud_rates, settings_.port_settings.baud);
         baud_.SetCurSel(rate == std::end(baud_rates) ? usual_baud_row : static_cast<int>(rate - baud_rates));
@@ -286,8 +285,8 @@ private:
         if (Has(Feature::JogSteps)) {
             // What the four decimals have dropped, or each saving would take a step away
             const double shown_precision = 0.00005 * StepsPerProjectUnit();
-            settings_.jog_steps[normal_jog] = ToInteger(std::max(steps(jog_normal_), 0.0) + shown_precision);
-            settings_.jog_steps[fast_jog] = ToInteger(std::max(steps(jog_fast_), 0.0) + shown_precision);
+            settings_.jog_steps[JogStep::Normal] = ToInteger(std::max(steps(jog_normal_), 0.0) + shown_precision);
+            settings_.jog_steps[JogStep::Fast] = ToInteger(std::max(steps(jog_fast_), 0.0) + shown_precision);
         }
     }
 
