@@ -186,7 +186,7 @@ protected:
     void StepProgress();
     void SetProgressRange(int32_t rounds = 1); // for all copies, so many times
 
-    // Stands for 25.4 where TB51 and TB53 tell how large the marks are: the machines are used to it.
+    // In place of 25.4 when Graphtec and Saga machines are told how large the marks are: they are used to it.
     static constexpr double mark_millimeters_per_inch = 20.54;
 
     // Where the job lies

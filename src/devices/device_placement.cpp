@@ -13,7 +13,7 @@
 namespace {
 
 // The corner that lies nearest to the machine's origin
-Point GetOriginCorner(const Bounds& bounds, int32_t origin_corner, bool vertical)
+Point GetCornerOf(const Bounds& bounds, int32_t origin_corner, bool vertical)
 {
     const bool right = origin_corner & OriginCorner::Right, bottom = origin_corner & OriginCorner::Bottom;
     if (vertical)
@@ -102,7 +102,7 @@ void CVX_VornDevice::ComputeOrigin()
     const CVX_VornCutterSettings& settings = GetSettings();
     const Bounds bounds = GetJobBounds();
     const int32_t origin_corner = cutter_->GetOriginCorner();
-    const Point corner = cutter_->MapPoint(GetOriginCorner(bounds, origin_corner, IsMatVertical()), record_.sheet);
+    const Point corner = cutter_->MapPoint(GetCornerOf(bounds, origin_corner, IsMatVertical()), record_.sheet);
 
     if (IsPrintAndCut()) {
         ApplyPointerOffset();

@@ -22,7 +22,7 @@ struct Steps {
 // Towards zero. Whatever a document or a reply holds, a few results can be added without overflow.
 inline int32_t Truncate(double value)
 {
-    constexpr int32_t limit = 200'000'000; // five kilometres
+    constexpr int32_t limit = 200'000'000; // five kilometers
     return value >= limit ? limit : value > -limit ? static_cast<int32_t>(value) : -limit;
 }
 

@@ -36,7 +36,7 @@ enum Model : int32_t {
 }
 namespace vinyl_express {
 enum Model : int32_t { Lynx = 4 };
-enum Row : int32_t { Enduracut2, Enduracut3, EnduracutPlus, QSeries = 5, QE }; // in the list; drivers know other numbers
+enum Row : int32_t { Enduracut2, Enduracut3, EnduracutPlus, QSeries = 5, QE }; // for GetModelListIndex
 }
 } // namespace model_of
 // clang-format on

@@ -85,7 +85,7 @@ public:
     std::wstring FormatSpeed(int32_t level) const;
     std::wstring FormatPressure(int32_t level) const;
 
-    // From internal units to steps and back
+    // From internal units to steps
     double DocToDeviceX(double x) const;
     double DocToDeviceY(double y) const;
     Point MapPointForDevice(Point point, const SheetPlacement& sheet) const; // and corrected by the marks
@@ -127,8 +127,8 @@ private:
     const LevelScale& GetPressureScale() const;
     bool UsesFourMarks() const;
 
-    std::vector<std::unique_ptr<CVX_VornCutterSettings>> members_; // first the models of the list
-    std::vector<CVX_VornCutterSettings*> models_;
+    std::vector<std::unique_ptr<CVX_VornCutterSettings>> members_; // of all models: first those of the list
+    std::vector<CVX_VornCutterSettings*> models_;                  // those of the list
     int32_t current_model_ = 0;
     CVX_VornCutterSettings* settings_ = nullptr; // those of the current model
     std::optional<int32_t> users_model_;         // while a job has its own

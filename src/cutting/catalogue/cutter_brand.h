@@ -36,7 +36,7 @@ struct LevelScale {
 struct ModelLevels {
     ModelSet models;
     LevelRange speed, pressure;
-    int32_t origin_corner = -1;
+    int32_t origin_corner = -1; // the brand's
     const LevelScale* speed_scale = nullptr;
 };
 
@@ -53,7 +53,7 @@ struct CutterBrand {
     Brand id;
     std::wstring_view name; // also that of the preference file
     std::wstring_view key;  // in files and in the registry
-    int32_t origin_corner;
+    int32_t origin_corner;  // an OriginCorner
     LevelRange speed, pressure;
     std::initializer_list<BrandModel> models;
     struct {

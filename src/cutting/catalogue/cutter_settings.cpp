@@ -116,44 +116,44 @@ void CVX_VornCutterSettings::SetOriginOffset(double x, double y, LengthUnit unit
 
 // Holders and their tools
 
-bool CVX_VornCutterSettings::SetCurrentTool(int32_t index)
+bool CVX_VornCutterSettings::SetCurrentTool(int32_t holder)
 {
-    if (index < 0 || index >= tool_count_)
+    if (holder < 0 || holder >= tool_count_)
         return false;
-    current_tool_ = index;
+    current_tool_ = holder;
     return true;
 }
 
-CVX_VornCutterSettings::Holder* CVX_VornCutterSettings::GetHolder(int32_t index)
+CVX_VornCutterSettings::Holder* CVX_VornCutterSettings::GetHolder(int32_t holder)
 {
     if (holders_.empty())
         return nullptr;
-    return &holders_[index >= 0 && index < static_cast<int32_t>(holders_.size()) ? index : 0];
+    return &holders_[holder >= 0 && holder < static_cast<int32_t>(holders_.size()) ? holder : 0];
 }
 
-CVX_VornCutterSettingsToolData* CVX_VornCutterSettings::GetCutTool(int32_t index)
+CVX_VornCutterSettingsToolData* CVX_VornCutterSettings::GetCutTool(int32_t holder)
 {
-    Holder* holder = GetHolder(index);
-    return holder ? &holder->cut : nullptr;
+    Holder* found = GetHolder(holder);
+    return found ? &found->cut : nullptr;
 }
 
-CVX_VornCutterSettingsToolData* CVX_VornCutterSettings::GetDrawTool(int32_t index)
+CVX_VornCutterSettingsToolData* CVX_VornCutterSettings::GetDrawTool(int32_t holder)
 {
-    Holder* holder = GetHolder(index);
-    return holder ? &holder->draw : nullptr;
+    Holder* found = GetHolder(holder);
+    return found ? &found->draw : nullptr;
 }
 
-CVX_VornCutterSettingsToolData* CVX_VornCutterSettings::GetActiveTool(int32_t index)
+CVX_VornCutterSettingsToolData* CVX_VornCutterSettings::GetActiveTool(int32_t holder)
 {
-    if (index < 0 || index >= static_cast<int32_t>(holders_.size()))
+    if (holder < 0 || holder >= static_cast<int32_t>(holders_.size()))
         return nullptr;
-    return holders_[index].active == HolderKind::Pen ? &holders_[index].draw : &holders_[index].cut;
+    return holders_[holder].active == HolderKind::Pen ? &holders_[holder].draw : &holders_[holder].cut;
 }
 
-void CVX_VornCutterSettings::SetActiveTool(int32_t index, HolderKind kind)
+void CVX_VornCutterSettings::SetActiveTool(int32_t holder, HolderKind kind)
 {
-    if (index >= 0 && index < static_cast<int32_t>(holders_.size()))
-        holders_[index].active = kind;
+    if (holder >= 0 && holder < static_cast<int32_t>(holders_.size()))
+        holders_[holder].active = kind;
 }
 
 void CVX_VornCutterSettings::BuildToolRecords()
@@ -276,5 +276,3 @@ void CVX_VornCutterSettings::SetCurrentPort(const CVX_DevicePort* port)
     else
         current = cleared;
 }
-
-// What drivers send for the user's choices

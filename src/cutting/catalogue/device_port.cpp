@@ -54,6 +54,7 @@ void CVX_DevicePort::WriteXml(CVX_XmlWriter& writer) const
 
 void CVX_DevicePort::ReadXml(const CVX_XmlElement& element)
 {
+    // "usb" is written for the bridge server, too, and read as USB.
     ReadAttribute(element, "t", kind, std::span(kind_words).first(static_cast<size_t>(ConnectionKind::BridgeServer)));
     ReadAttribute(element, "p", number);
     std::wstring text;

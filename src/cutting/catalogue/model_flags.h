@@ -31,7 +31,7 @@ enum class Capability : uint32_t {
     OffsetList = 0x800000, // offset and overcut from lists, unless there are boxes
     OvercutList = 0x1000000,
     SpeedSlider = 0x2000000,
-    PressureSlider = 0x4000000, // a Roland is sent its force only then
+    PressureSlider = 0x4000000, // a Roland is told to heed the pressure only then
     KeepAlive = 0x8000000,      // set by print-and-cut dialogs, not by models
     Mirror = 0x10000000,
     SetOrigin = 0x20000000,

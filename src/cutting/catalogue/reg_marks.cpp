@@ -1,6 +1,5 @@
 #include "cutting/catalogue/reg_marks.h"
 
-#include "cutting/catalogue/model_flags.h"
 #include "foundation/settings/registry_key.h"
 #include "foundation/xml/attributes.h"
 

@@ -1,6 +1,7 @@
 // The printed marks by which a machine finds a sheet again: what they are, how large, and where they go.
 #pragma once
 
+#include "cutting/catalogue/model_flags.h"
 #include "geometry/point.h"
 
 #include <cstdint>
@@ -39,7 +40,7 @@ enum class RegMarksFamily {
 
 enum class RegMarksPlace : int32_t { Design = 0, Paper = 1, Mat = 2 };
 
-// Size, thickness and spacing in millimetres, offset, margins and area in inches, positions in steps of the machine.
+// Size, thickness and spacing in millimeters, offset, margins and area in inches, positions in steps of the machine.
 class CVX_VornRegMarks {
 public:
     explicit CVX_VornRegMarks(RegMarksFamily family);
@@ -71,7 +72,7 @@ public:
     Range GetThicknessRange() const;
 
     RegMarksFamily family;
-    int32_t type = 1; // which marks there are: a MarkLayout
+    int32_t type = MarkLayout::ThreeTlTrBr; // which marks there are
     double thickness = 0.25, size = 20, offset = 0.25;
     RegMarksPlace offset_type = RegMarksPlace::Design;
     Bounds margins = {0.625, 0.625, 0.625, 0.625};
@@ -97,5 +98,5 @@ public:
     Bounds area;
     double actual_segment_spacing = 0;
     int32_t segment_mark_count = 0; // on one edge, where the spacing was evened out
-    bool on_scanned_sheet = false;  // whose marks have their places
+    bool on_scanned_sheet = false;  // which says where the marks are
 };

@@ -5,7 +5,7 @@
 
 #include <array>
 
-// What the reading of the marks says: scaled and turned around a centre, then moved.
+// What the reading of the marks says: scaled and turned around a center, then moved.
 struct RegistrationCorrection {
     double scale_x = 1, scale_y = 1;
     double rotation = 0;  // degrees

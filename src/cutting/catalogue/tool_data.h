@@ -51,8 +51,8 @@ public:
     bool prompt = false;            // before the tool is used
     bool auto_blade = false;        // it sets its depth by itself
     double offset = 0, overcut = 0; // steps
-    int32_t offset_index = 0, overcut_index = 0;
-    int32_t speed = 0, pressure = 0;
+    int32_t offset_index = 0, overcut_index = 0; // where the model has lists of them
+    int32_t speed = 0, pressure = 0;             // levels, as the user chooses them
     int32_t quality = 0;
     int32_t passes = 1;
     int32_t blade_depth = 1;

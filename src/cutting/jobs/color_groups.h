@@ -27,7 +27,7 @@ public:
 
     const std::vector<std::unique_ptr<CVX_VornCutColorGroup>>& GetGroups() const { return groups_; }
     bool Move(int from, int to); // in front of the group at `to`; false when there is none at `from`
-    // Its order, and what is off; colors that it lacks come last. Its objects must still live.
+    // The other's order, and what is off there; colors that it lacks come last. Its objects must still live.
     void TakeChoices(const CUT_COLOR_GROUPS& other);
     bool HasEnabledGroup() const;
     void CollectEnabledPaths(ObjectLinks& out) const;

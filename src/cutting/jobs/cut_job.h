@@ -15,7 +15,7 @@ enum class JobFlag : uint32_t {
     Color = 1,          // it is the job of one color
     Material = 2,       // its objects are cut with their own presets
     Continues = 8,      // it is sent together with the next job, when that has the flag too; BuildJobs gives it to none
-    BothHolders = 0x10, // its objects are for both tools of the machine
+    BothHolders = 0x10, // its objects are for both holders
 };
 
 class CVX_VornCutJob {

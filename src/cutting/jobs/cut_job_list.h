@@ -44,7 +44,7 @@ public:
     bool HasCutObjects() const;                                  // selected ones, when only those are cut
     const CVX_VornCutPrepareOptions& GetOptions() const { return options_; }
     bool IsClipped() const { return options_.clip; } // to the mat
-    bool LiesOnMat() const;                          // each tile, or what is cut of it
+    bool LiesOnMat() const;                          // whether each tile does, or what is cut of it
     // Where it lies on the mat; else each piece of material starts at the origin.
     bool IsCutInPlace() const { return choices.place == CutMode::Wysiwyg; }
     // By the tool in that holder. A blade doesn't draw and a pen doesn't cut, unless the user says so. A blade that

@@ -300,7 +300,7 @@ void CVX_VornCutObjectSet::TakeStandIns(bool dashes)
     for (CVX_VornObject* source : shown_)
         source->ClearStandIns();
     for (CVX_VornObject* object : prepared_) {
-        if (IsWelded(*object)) // else nothing would be cut of it
+        if (IsWelded(*object)) // without a substitute it would not be cut
             object->GetStandIns().weld_substitute = object;
     }
 }

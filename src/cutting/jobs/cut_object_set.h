@@ -6,7 +6,7 @@
 
 struct CVX_VornCutPrepareOptions {
     Bounds area = {0, 0, 12, 12};    // that is clipped to, in inches
-    double simplify_threshold = 0.2; // no outline goes by it
+    double simplify_threshold = 0.2; // nothing reads it
     bool simplify = false;           // welded outlines
     bool weld = true, clip = true;
     bool dash = true;    // else objects are drawn, with their dashes and their fill

@@ -12,6 +12,7 @@ public:
     // Red where they don't fit into the room that there is, in inches
     void DrawOnCanvas(CVX_GraphicsContext& context, const std::optional<Bounds>& room = {}) const;
     void DrawForPrint(CVX_GraphicsContext& context) const;
+    // Two lines of an inch, two inches outside the area
     void DrawGuideLines(CVX_GraphicsContext& context, const CVX_VornProject& project) const;
 
     ObjectLinks GetShapes() const;               // all that a machine looks for, as they are exported

@@ -4,7 +4,7 @@
 //     J, FC, TF   the holder; 18 for a blade and 0 for a pen; the blade's depth
 //     \, Z        the corners of what may be cut
 //     TB51, TB53  size and thickness of the registration marks
-//     TB23, TB24, TB123, TB124 search them, and are told how far they are apart
+//     TB23, TB123, TB124 search them, and are told how far they are apart
 #pragma once
 
 #include "devices/binary/gpgl_builder.h"

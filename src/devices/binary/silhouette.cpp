@@ -244,7 +244,7 @@ bool NewerSilhouette::WriteBuffered(bool force)
 
 void NewerSilhouette::PrepareJob()
 {
-    GetSettings().use_cutting_mat = true;
+    GetSettings().use_cutting_mat = true; // whatever the user has ticked
     depth_sent_ = false;
 }
 

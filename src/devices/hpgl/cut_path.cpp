@@ -87,7 +87,7 @@ void AddLine(CutPoints& points, Point to)
 
 void AddCurve(CutPoints& points, CVX_BezierSegment curve, double longest_piece, double scale)
 {
-    constexpr double most_pieces = 100'000; // a curve of fifty metres
+    constexpr double most_pieces = 100'000; // a curve of fifty meters
     const double length = curve.ComputeLength() / scale;
     const double pieces = length / (length < 300 ? std::min(longest_piece, 30.0) : longest_piece);
     const int count = pieces > 3 ? static_cast<int>(std::min(pieces, most_pieces)) : 3;

@@ -60,7 +60,7 @@ struct Job {
 
 struct Session {
     Text begin = "IN;PA;PU;";
-    // Follows it, and takes the speed twice: a level, or millimetres a second
+    // Follows it, and takes the speed twice: a level, or millimeters a second
     Text speed = {};
     int32_t speed_level = 0, speed_mm = 0;
     // At the origin, in place, and in place with the position kept. Without them: a pen-up move and the page end.
@@ -86,7 +86,7 @@ struct Jogs {
 struct Cross {
     int32_t arm = 0;      // 0: the machine cuts none
     int32_t bias = 0;     // from the head, in both axes
-    bool returns = false; // to where the head was; else it ends at the centre
+    bool returns = false; // to where the head was; else it ends at the center
     Text end = {};
     uint32_t wait = 0; // beyond the time that the head needs to the origin; 0: no waiting
     Text after_wait = {};

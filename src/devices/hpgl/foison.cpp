@@ -109,7 +109,7 @@ bool CVX_VornDeviceKnk::DrawCalibrationCross()
     PageEnd();
     if (!Flush())
         return false;
-    constexpr int32_t speed_home = 300; // millimetres a second
+    constexpr int32_t speed_home = 300; // millimeters a second
     WaitForTravelHome(Length(ToPoint(cross_center)) * 1.2, cutter_->DeviceToSpeed(speed_home), 4000);
     const Session& session = dialect_.session;
     const int32_t speed = session.speed_mm ? cutter_->DeviceToSpeed(session.speed_mm) : session.speed_level;
@@ -264,12 +264,11 @@ bool CVX_VornDeviceKnkOrbit::UploadFirmware()
 
 // Silver Bullet
 
-static constexpr int32_t platinum_pro = model_of::silver_bullet::PlatinumPro; // it has two tools
-static constexpr int32_t silver_bullet_speed = 300;                           // millimetres a second, in dialogs
+static constexpr int32_t silver_bullet_speed = 300; // millimeters a second, in dialogs
 
 Dialect CVX_VornDeviceSilverBullet::GetDialect() const
 {
-    const bool platinum = cutter_->GetCurrentModel() == platinum_pro;
+    const bool platinum = cutter_->GetCurrentModel() == model_of::silver_bullet::PlatinumPro;
     const Text init = platinum ? "IN;PA;" : foison_start;
     return {
         .log = L"VORN_SilverBullet.txt",
@@ -303,7 +302,7 @@ void CVX_VornDeviceSilverBullet::SetSpeedForce(int32_t up_speed, int32_t down_sp
 
 void CVX_VornDeviceSilverBullet::ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool)
 {
-    if (model_index_ != platinum_pro)
+    if (model_index_ != model_of::silver_bullet::PlatinumPro) // the others have one holder
         return;
     if (last_pen_down_)
         writer_.Append(short_moves.up, {last_pen_down_->x, last_pen_down_->y});

@@ -14,7 +14,7 @@ namespace {
 
 using enum model_of::gcc::Model;
 
-constexpr double speed_per_level = 3, pressure_per_level = 5; // centimetres a second, and grams
+constexpr double speed_per_level = 3, pressure_per_level = 5; // centimeters a second, and grams
 
 bool HasFlexCut(int32_t model)
 {

@@ -234,8 +234,6 @@ bool CVX_VornDeviceUSCutter::DrawCalibrationCross()
 
 // CrocCut and Saga
 
-static constexpr int32_t arms_model = model_of::saga::Arms; // the one with a sensor
-
 static Dialect CrocCutStartingWith(Text init)
 {
     return {
@@ -262,12 +260,12 @@ static Dialect CrocCutStartingWith(Text init)
 
 Dialect CVX_VornDeviceCrocCut::GetDialect() const
 {
-    return CrocCutStartingWith(cutter_->GetCurrentModel() == arms_model ? "IN;" : dmpl_start);
+    return CrocCutStartingWith(cutter_->GetCurrentModel() == model_of::saga::Arms ? "IN;" : dmpl_start);
 }
 
 void CVX_VornDeviceCrocCut::ApplyPointerOffset()
 {
-    if (model_index_ == arms_model)
+    if (model_index_ == model_of::saga::Arms) // the one with a sensor
         StartFromMeasuredMark();
     else
         EdgeScanning::ApplyPointerOffset();

@@ -179,10 +179,10 @@ Dialect PacedOverBluetooth::GetDialect() const
 
 bool PacedOverBluetooth::OpenConnection()
 {
-    constexpr double fastest = 19;
     head = {};
     paced_total_ = 0;
-    paced_growth_ = std::max((fastest - tool_speed_) / 9, 0.0); // a job's own speed comes later
+    // Pauses grow below speed 10. That of a new job isn't known yet: this is the last one's.
+    paced_growth_ = std::max((19.0 - tool_speed_) / 9, 0.0);
     if (!SensorScanning::OpenConnection())
         return false;
     if (connection_->IsBluetoothLE())

@@ -31,7 +31,7 @@ public:
 
     // Set before Start
     TcpServer::Handlers peer_handlers;
-    std::function<void()> on_services_changed;
+    std::function<void()> on_services_changed; // may also change later, on the user-interface thread
 
 private:
     const std::string service_type_;

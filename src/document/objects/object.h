@@ -188,7 +188,7 @@ public:
     void SetCutIfDraw();
     void SetDrawIfNotDraw();
     Agreement GetTool(int32_t& out) const;
-    void SetTool(int32_t tool);
+    void SetTool(int32_t holder);
     Agreement IsWeld(bool& out) const;
     void SetWeld(bool weld);
     Agreement GetCutMaterialPreset(CVX_VornCutMaterialPreset& out) const; // an empty name without one
@@ -489,7 +489,7 @@ private:
     double shadow_size_ = DefaultShadowSize;
     int32_t id_;
     CVX_VornObjectType type_;
-    int32_t tool_ = 0;
+    int32_t holder_ = 0;
     FillType fill_type_ = FillType::Color;
     StrokeType stroke_type_ = StrokeType::Color;
     CutDrawType cutdraw_type_ = CutDrawType::Cut;

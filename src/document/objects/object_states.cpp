@@ -58,16 +58,16 @@ Agreement CVX_VornObject::GetTool(int32_t& out) const
 {
     if (IsContainer())
         return CommonValue(children_, &CVX_VornObject::GetTool, out);
-    out = tool_;
+    out = holder_;
     return Agreement::Same;
 }
 
-void CVX_VornObject::SetTool(int32_t tool)
+void CVX_VornObject::SetTool(int32_t holder)
 {
     if (IsContainer())
-        PassToCut(*this, [&](CVX_VornObject& child) { child.SetTool(tool); });
+        PassToCut(*this, [&](CVX_VornObject& child) { child.SetTool(holder); });
     else
-        Store(tool_, std::max(tool, 0));
+        Store(holder_, std::max(holder, 0));
 }
 
 Agreement CVX_VornObject::IsWeld(bool& out) const

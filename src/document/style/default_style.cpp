@@ -35,7 +35,7 @@ void CVX_VornDefaultStyle::ApplyStroke(CVX_VornObject& object) const
         object.SetPen(pen.get());
     if (stroke_type == StrokeType::Pen && cutdraw_type == CutDrawType::Draw) {
         object.SetCutDrawType(CutDrawType::Draw);
-        object.SetTool(tool);
+        object.SetTool(holder);
     }
 }
 

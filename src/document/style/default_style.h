@@ -14,8 +14,8 @@ struct CVX_VornDefaultStyle {
     void ApplyStroke(CVX_VornObject& object) const;
     void PutPenAway(); // what comes next is cut, and looks the same
 
-    CutDrawType cutdraw_type = CutDrawType::Cut; // "Draw" goes with the pen's stroke, nothing else with any
-    int32_t tool = 0;                            // the holder of that pen
+    CutDrawType cutdraw_type = CutDrawType::Cut; // only Draw is given to objects, and only with a pen's stroke
+    int32_t holder = 0;                          // of that pen
 
     FillType fill_type = FillType::Color;
     CVX_VornColor fill_color;

@@ -39,7 +39,7 @@ void NamesItem(decltype(Calibrate));
 
 // Lasts from one print-and-cut window of a cut to the next.
 struct PrintCutState {
-    bool has_run = false;           // a print-and-cut job was traced with the laser, which no road does
+    bool has_run = false;           // a print-and-cut job was traced with the laser; no CutRoad leads there
     bool was_in_cut_window = false; // what was chosen there holds for print and cut, too
     int32_t sheet = 1;              // the one that is being cut, of the model's copies
     std::any marks;                 // the windows' own: where the marks were found

@@ -214,7 +214,7 @@ private:
         const bool is_drawn = Common(selection, &CVX_VornObject::GetCutDrawType) == CutDrawType::Draw;
         style.cutdraw_type = is_drawn ? CutDrawType::Draw : CutDrawType::Cut;
         if (const std::optional<int32_t> holder = Common(selection, &CVX_VornObject::GetTool))
-            style.tool = HoldsPen(*holder) ? *holder : 0;
+            style.holder = HoldsPen(*holder) ? *holder : 0;
         ShowKind(stroke_kind_, stroke_swatch_, static_cast<int>(kind), mixed);
         if (kind == StrokeType::Color || kind == StrokeType::Pen) {
             CVX_VornColor color; // the pen's, where there is one

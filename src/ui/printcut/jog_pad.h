@@ -1,4 +1,4 @@
-// The round pad with which the user moves the head: four arrows, and a centre that confirms the place.
+// The round pad with which the user moves the head: four arrows, and a center that confirms the place.
 #pragma once
 
 #include "devices/device.h"
@@ -11,7 +11,7 @@ class GpglDevice;
 class CVX_VornControlBladeMover : public DrawnControl {
 public:
     enum class Mode {
-        Plain,  // the centre does nothing
+        Plain,  // the center does nothing
         Blade,  // scissors
         Target, // a crosshair
         Arrows, // they are reported, and the head stays

@@ -27,7 +27,7 @@ protected:
     virtual void InitDialogContent() = 0;         // before it can be seen
     virtual void OnOpened() {}                    // once it can be seen: the time for what may bring up other windows
     virtual void OnOk() = 0;                      // also Enter
-    virtual void OnHeadPosition() { OnOk(); }     // the centre of the pad
+    virtual void OnHeadPosition() { OnOk(); }     // the center of the pad
     virtual void OnCancel() { Finish(IDCANCEL); } // also Escape and the close box
     // The head goes home, the port is closed, and the dialog ends. EndModal alone leaves the session to the cut.
     virtual void Finish(int code);

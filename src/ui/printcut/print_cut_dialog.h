@@ -8,7 +8,7 @@
 #include "ui/toolkit/closing_rows.h"
 #include "ui/toolkit/controls/button.h"
 
-constexpr uint32_t mark_search_deadline = 10 * 60'000; // milliseconds: some machines take minutes
+inline constexpr uint32_t mark_search_deadline = 10 * 60'000; // milliseconds: some machines take minutes
 
 // Adds Print, Calibrate, Prev and Next, and how to cut as far as the template has controls for that. While it is open
 // the marks are switched on, and no correction of an earlier sheet holds.

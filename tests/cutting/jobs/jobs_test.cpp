@@ -146,7 +146,7 @@ TEST_F(Jobs, PatternsAndPicturesHaveGroupsOfTheirOwn)
     EXPECT_EQ(*swatch.Row(5), 200);
 }
 
-TEST_F(Jobs, MaterialGroupsGoByNameAndTool)
+TEST_F(Jobs, MaterialGroupsGoByNameAndHolder)
 {
     Square(L"a", 0, draw);
     Give(Square(L"b"), L"vinyl");

@@ -353,7 +353,7 @@ constexpr CutterBrand brands[] = {
 
 // clang-format on
 
-// brand_models.h counts these rows. One that was put between others shows at the last model of its brand.
+// brand_models.h counts these rows: one that is put in between fails here, at the last model of its brand.
 constexpr bool HasModelAt(Brand id, int32_t row, std::wstring_view name)
 {
     return std::ranges::any_of(

@@ -5,5 +5,6 @@
 
 class ToolTrial;
 
-// For the job at that place of the list: end_code::CutJob, SkipJob or Stop. The job takes the values only with CutJob.
+// Asks about the job at `position` in the list. Returns end_code::CutJob, SkipJob or Stop; only with CutJob does the
+// job take the values.
 int RunJobDialog(const CutContext& cut, int position, ToolTrial& trial);

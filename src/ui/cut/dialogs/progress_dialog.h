@@ -19,7 +19,7 @@ public:
 
     // Cancel closes the window at once; a driver that is slow to stop is waited for behind a please-wait window. With
     // `may_leave`, one that is stuck is left running after some seconds, unless it still reads the page: all that
-    // `work` uses must then stay until IsWorking is false. May be called for one job after the other, but not before.
+    // `work` uses must then stay until IsWorking is false. May be called again then.
     TaskResult Run(CVX_Window parent, Work work, bool may_leave = false);
     bool IsWorking() const { return worker_.IsRunning(); }
     void WaitForWorker(CVX_Window parent, bool may_leave = false);

@@ -264,9 +264,9 @@ void CVX_VornControlCutPreview::OnLButtonUp(int, int, UINT)
 
 void CVX_VornControlCutPreview::OnMouseMove(int x, int y, UINT)
 {
-    constexpr int wobble = 5;
+    constexpr int drag_threshold = 5;
     const int dx = last_point_.x - x, dy = last_point_.y - y;
-    if (pan_ == Pan::Idle || (pan_ == Pan::Pressed && std::max(std::abs(dx), std::abs(dy)) <= wobble))
+    if (pan_ == Pan::Idle || (pan_ == Pan::Pressed && std::max(std::abs(dx), std::abs(dy)) <= drag_threshold))
         return;
     pan_ = Pan::Panning;
     fits_mat_ = false;

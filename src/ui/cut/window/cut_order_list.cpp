@@ -85,8 +85,9 @@ void CutOrderList::OnLButtonDown(int x, int y, UINT)
 
 void CutOrderList::OnMouseMove(int x, int y, UINT)
 {
-    constexpr int wobble = 5;
-    if (pressed_row_ < 0 || (!drop_index_ && std::abs(x - press_.x) <= wobble && std::abs(y - press_.y) <= wobble))
+    constexpr int drag_threshold = 5;
+    if (pressed_row_ < 0 ||
+        (!drop_index_ && std::abs(x - press_.x) <= drag_threshold && std::abs(y - press_.y) <= drag_threshold))
         return;
     drop_index_ = GetDropIndex(y);
     Invalidate();
