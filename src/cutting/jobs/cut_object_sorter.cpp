@@ -153,7 +153,8 @@ void CVX_VornCutObjectSorter::ComputeSortMode(const CVX_VornCutOrderSettings& op
         mode = SortMode::FrontToBack;
     } else {
         const bool farthest = options.order == CutOrder::FarthestFromOrigin;
-        const bool forwards = (cutter_.GetOriginCorner() < OriginCorner::BottomLeft) != farthest;
+        const bool from_bottom = cutter_.GetOriginCorner() & OriginCorner::Bottom;
+        const bool forwards = from_bottom == farthest;
         if (project_.mat_orientation == MatOrientation::Vertical)
             mode = forwards ? SortMode::Down : SortMode::Up;
         else
@@ -280,7 +281,7 @@ void CVX_VornCutObjectSorter::OrderList(Entries& list) const
         sweep.mat.right *= InternalUnitsFactor;
         sweep.mat.bottom *= InternalUnitsFactor;
         sweep.band = flags_.Has(SortFlag::Bands) ? roller_threshold * InternalUnitsFactor : 0;
-        const bool origin_on_right = cutter_.GetOriginCorner() % 2 == OriginCorner::Right;
+        const bool origin_on_right = cutter_.GetOriginCorner() & OriginCorner::Right;
         sweep.reversed = origin_on_right != flags_.Has(SortFlag::FromFarthest);
 
         std::vector<Point> starts;
