@@ -58,7 +58,8 @@ enum class SessionEnd : uint32_t {
 std::wstring MakeSafeJobName(std::wstring_view name);
 
 // One driver serves one cutter, for one cut, of any number of jobs, or one dialog, on one thread at a time. An
-// operation that fails returns false and leaves the reason in `error_code`. Positions are steps of the machine.
+// operation that fails returns false and leaves the reason in `error_code`. Positions are steps of the machine, times
+// are in milliseconds.
 class CVX_VornDevice {
 public:
     CVX_VornDevice(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
@@ -153,7 +154,7 @@ protected:
     virtual CVX_FilePath GetFileForJob() { return *record_.output; } // only called with an output path
     virtual bool IsMatAcrossCommands() const; // its left to right is what the command builder calls vertical
     virtual void ComputeOrigin();             // of the commands that were built, and the places of the copies
-    virtual Steps ToWholeSteps(Point point) const { return RoundHalfAway(point); } // as it does with points
+    virtual Steps ToWholeSteps(Point point) const { return RoundHalfAway(point); } // rounds the origin like the points
     virtual bool GoesBelowZero() const { return true; }     // else points beside the origin are cut on its axes
     virtual void ApplyPointerOffset() {}                    // sets the origin of a print-and-cut job
     virtual bool WriteBuffered(bool force);                 // unless forced, only when there is enough for the pace

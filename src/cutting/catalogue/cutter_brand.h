@@ -36,7 +36,7 @@ struct LevelScale {
 struct ModelLevels {
     ModelSet models;
     LevelRange speed, pressure;
-    int32_t origin_corner = -1; // the brand's
+    int32_t origin_corner = -1; // an OriginCorner; -1: the brand's
     const LevelScale* speed_scale = nullptr;
 };
 

@@ -1,4 +1,5 @@
 // The texts, numbers and habits in which machines that speak HPGL or DM/PL differ. Each "%d" takes a number.
+// Pauses and waits are in milliseconds.
 #pragma once
 
 #include "devices/device_writer.h"

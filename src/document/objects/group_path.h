@@ -24,7 +24,7 @@ public:
     const CVX_Matrix3x3& GetStretch() const { return stretch_; }
     void SetStretch(const CVX_Matrix3x3& stretch);
 
-    // Lengths along the contour as it is without that, in internal units
+    // Lengths along the contour as it is before it is stretched, in internal units
     double start_offset = 0;
     double GetLength() const { return ruler_.GetLength(); }
     bool IsClosed() const;

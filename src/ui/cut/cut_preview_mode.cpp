@@ -172,7 +172,7 @@ void CutPreviewMode::RenderCutPreview(CVX_GraphicsContext& context) const
     for (CVX_VornObject* object : visible_objects_)
         DrawPreviewObject(*object, context, flags);
     if (preferences.show_preview_reg_marks && marks_)
-        marks_.DrawOnCanvas(context); // red are the lines that are cut
+        marks_.DrawOnCanvas(context); // in black: red are the lines that are cut
 }
 
 // ---- The mode ----

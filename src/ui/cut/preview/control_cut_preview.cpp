@@ -381,7 +381,7 @@ void CVX_VornControlCutPreview::DrawRulers(HDC dc) const
     constexpr COLORREF black = RGB(0, 0, 0);
     const MatUnits units = cut_.project.mat_units;
     const double ticks_per_inch = units == MatUnits::Inches ? 1 : 2.54, pitch = GetPixelsPerInch() / ticks_per_inch;
-    int every = 1; // tick is drawn: 1, 2, 5, 10, 20...
+    int every = 1; // one tick in so many is drawn: 1, 2, 5, 10, 20...
     for (int round = 0; every * pitch < label_room; ++round)
         every = round % 3 == 1 ? every * 5 / 2 : every * 2;
 
