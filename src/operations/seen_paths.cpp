@@ -98,13 +98,19 @@ private:
     bool IsRectangle() const // but for the rounding of files
     {
         const auto& contours = outline_->GetEffectivePath().Subpaths();
+        if (contours.size() != 1 || contours[0]->Points().size() > 5)
+            return false;
         const Bounds& box = GetBox(*outline_);
-        const auto is_corner = [&box](const CVX_VornPathPoint* point) {
-            const Point at = point->Position(), center = box.Center();
-            return AreNear(at, {at.x < center.x ? box.left : box.right, at.y < center.y ? box.top : box.bottom}, 0.001);
-        };
-        return contours.size() == 1 && contours[0]->Points().size() >= 4 && contours[0]->Points().size() <= 5 &&
-               std::ranges::all_of(contours[0]->Points(), is_corner);
+        const Point center = box.Center();
+        int corners = 0; // that it has, a bit for each: a triangle lacks one
+        for (const CVX_VornPathPoint* point : contours[0]->Points()) {
+            const Point at = point->Position();
+            const bool left = at.x < center.x, top = at.y < center.y;
+            if (!AreNear(at, {left ? box.left : box.right, top ? box.top : box.bottom}, 0.001))
+                return false;
+            corners |= 1 << (2 * left + top);
+        }
+        return corners == 0b1111;
     }
 
     std::vector<ObjectPtr> clipped_;

@@ -275,7 +275,7 @@ TEST_F(Prepared, TheBoundsOfACutAreThoseOfItsLines)
     expect_lines("stones lie astride an outline", 12);
 }
 
-TEST_F(Prepared, AFrameThatAFileHasRoundedLeavesWhatLiesInside)
+TEST_F(Prepared, FramesWithRoundedAndWithMissingCorners)
 {
     auto& group = Add<CVX_VornObjectGroup>(root);
     const auto add = [&group](std::initializer_list<Point> corners) {
@@ -288,7 +288,14 @@ TEST_F(Prepared, AFrameThatAFileHasRoundedLeavesWhatLiesInside)
     add({{2, 2}, {4, 2}, {4, 6}, {4, 4}, {2, 4}}); // a whisker has no area
     add({{1, 1}, {8, 1.000001}, {8, 8}, {1, 8}});
     group.SetClipMode(ClipMode::Path);
-    EXPECT_NEAR(Cut().Length(), 8 + 2, 0.01);
+    EXPECT_NEAR(Cut().Length(), 8 + 2, 0.01) << "what lies inside is cut whole";
+
+    group.SetClipMode(ClipMode::None);
+    group.RemoveAllChildren();
+    add({{5, 5}, {7, 5}, {7, 7}, {5, 7}});
+    add({{1, 1}, {8, 1}, {1, 8}, {1, 1}});
+    group.SetClipMode(ClipMode::Path);
+    EXPECT_EQ(Cut().Length(), 0) << "a triangle hides it";
 }
 
 TEST_F(Prepared, WhatIsClippedIsCutInTheSameOrderEachTime)
