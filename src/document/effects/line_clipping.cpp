@@ -134,12 +134,11 @@ private:
     int ColumnAt(double x) const { return IndexOf(x - box_.left, box_.Width()); }
     int RowAt(double y) const { return IndexOf(y - box_.top, box_.Height()); }
     double TopOf(int row) const { return box_.top + box_.Height() * row / side_; }
-    // A place in the cell that no border touches, since their corners are whole numbers
+    // A place in the cell that no border touches, not even the box's diagonal, since their corners are whole numbers
     Point ProbeOf(int column, int row) const
     {
-        constexpr double within = std::numbers::phi - 1;
-        return {box_.left + box_.Width() * (column + within) / side_,
-                box_.top + box_.Height() * (row + within) / side_};
+        constexpr double across = std::numbers::phi - 1, down = std::numbers::sqrt2 - 1;
+        return {box_.left + box_.Width() * (column + across) / side_, box_.top + box_.Height() * (row + down) / side_};
     }
     Cell& CellAt(int column, int row) { return cells_[size_t(row) * side_ + column]; }
 

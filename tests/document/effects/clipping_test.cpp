@@ -114,6 +114,23 @@ TEST(Clipping, NoPieceOfALineIsLostOrRepeated)
     }
 }
 
+TEST(Clipping, HalfASquareHoldsHalfOfTheLinesAcrossIt)
+{
+    const Point corners[] = {{0, 0}, {10, 0}, {10, 10}, {0, 10}};
+    for (const Point& missing : corners) {
+        CVX_VornObjectShape half, lines;
+        for (const Point& corner : corners) {
+            if (&corner != &missing)
+                half.Path().LineTo(corner * K);
+        }
+        half.Path().EndSubpath(Ending::Close);
+        for (int row = 0; row < 10; ++row)
+            lines.Path().AppendCopy(&MakeLine({-1, row + 0.5}, {11, row + 0.5})->Path());
+        const ShapePtr inside = ClipObjectPair(half, lines, ClipOperation::Intersection);
+        EXPECT_NEAR(OpenLengthOf(inside->Path()), 50, 0.01) << missing.x << " " << missing.y;
+    }
+}
+
 TEST(Clipping, NothingLeftIsNotNothingToDo)
 {
     const auto left = MakeRectangle(0, 0, 1, 1);
