@@ -47,6 +47,13 @@ TEST_F(Prepared, ShapesThatOverlapAreCutAsOneOutline)
     EXPECT_NEAR(Cut({.clip = false}).Length(), 14 + 8 + 10, 0.01) << "nothing is left of the clipping before";
     EXPECT_EQ(list.object_set->Prepared()[1], &alone);
     EXPECT_NEAR(Cut({.weld = false, .clip = false}).Length(), 6 * 8, 0.01);
+
+    const CVX_RhinestoneSettings stones = {.sizemm = 2, .spacingmm = 3};
+    root.RemoveAllChildren();
+    Welded(1, 1).SetRhinestoneSettings(&stones, true);
+    Welded(2, 1).SetRhinestoneSettings(&stones, true);
+    Cut();
+    EXPECT_EQ(list.object_set->Prepared().size(), 2u) << "a union would make the stones' holes uneven";
 }
 
 TEST_F(Prepared, OnlyWhatGoesOntoOneSheetWithOneToolIsWelded)
