@@ -130,6 +130,44 @@ static bool IsOutlineOf(const CVX_VornObject& line, const CVX_VornObject& area)
            std::ranges::equal(area.Path().Subpaths(), line.Path().Subpaths(), is_same);
 }
 
+static bool IsRectangle(const CVX_VornSubpath& contour)
+{
+    const Bounds& box = contour.outlineBounds;
+    const auto is_edge = [&box](Point from, Point to) {
+        const auto both_at = [](double a, double b, double edge) { return AreNear({a, b}, {edge, edge}, 1); };
+        return both_at(from.x, to.x, box.left) || both_at(from.x, to.x, box.right) || both_at(from.y, to.y, box.top) ||
+               both_at(from.y, to.y, box.bottom);
+    };
+    for (const PathSegment& segment : contour.Segments()) {
+        if (segment.IsCurve() || !is_edge(segment.start->Position(), segment.end->Position()))
+            return false;
+    }
+    return is_edge(contour.LastPoint()->Position(), contour.FirstPoint()->Position()); // closed or not
+}
+
+static bool HasPictures(const CVX_VornObject& object)
+{
+    return object.GetType() == CVX_VornObjectType::Image ||
+           std::ranges::any_of(GetMembers(object), [](const ObjectPtr& member) { return HasPictures(*member); });
+}
+
+void DropIdleClips(CVX_VornObject& group, Bounds drawing)
+{
+    for (const ObjectPtr& child : group.Children()) {
+        if (child->IsContainer())
+            DropIdleClips(*child, drawing);
+    }
+    if (group.GetClipMode() != ClipMode::Path)
+        return;
+    const CVX_VornObject* clip = GetClip(group);
+    const auto& contours = clip->GetChild(0)->Path().Subpaths();
+    const Bounds frame = Grown(clip->GetBounds(), 1); // many are written in whole points
+    const auto lies_within = [&](const ObjectPtr& member) { return frame.Contains(member->GetBounds()); };
+    if (contours.size() == 1 && IsRectangle(*contours[0]) && (frame.Contains(drawing) || HasPictures(group)) &&
+        std::ranges::all_of(GetMembers(group), lies_within))
+        group.RemoveChild(clip);
+}
+
 void JoinOutlines(CVX_VornObject& group)
 {
     const std::span<const ObjectPtr> members = GetMembers(group);

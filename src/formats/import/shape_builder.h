@@ -40,6 +40,10 @@ public:
 void CloseArea(CVX_VornObject& shape);
 bool ShowsFill(const CVX_VornObject& shape); // it has one, which isn't clear, and encloses something
 
+// Many files frame their page and each picture, which hides nothing. Yet the blade would follow the frame of a picture,
+// and the page's would lie over the drawing as a white sheet once that is ungrouped. The bounds are the drawing's.
+void DropIdleClips(CVX_VornObject& group, Bounds drawing);
+
 // Many programs paint an area and then its outline, which is one line to cut: they become one shape. Dashes stay apart,
 // as the area is cut out all the same. Comes last, when forms are clipped and groups have faded.
 void JoinOutlines(CVX_VornObject& group);

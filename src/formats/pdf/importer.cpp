@@ -2,6 +2,7 @@
 
 #include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"
+#include "formats/import/shape_builder.h"
 #include "formats/pdf/object_builder.h"
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
@@ -13,75 +14,6 @@ namespace {
 
 constexpr double PictureResolution = 300;
 constexpr double LongestPictureSide = 10'000; // in pixels; larger drawings get fewer to the inch
-
-// Whether it is a rectangle of that size, within one internal unit
-bool Covers(const CVX_VornObject& clip_folder, const Bounds& whole)
-{
-    const Bounds& box = clip_folder.GetBounds();
-    const auto& contours = clip_folder.GetChild(0)->Path().Subpaths();
-    const auto is_edge = [&](Point from, Point to) {
-        const auto both_at = [](double a, double b, double edge) { return AreNear({a, b}, {edge, edge}, 1); };
-        return both_at(from.x, to.x, box.left) || both_at(from.x, to.x, box.right) || both_at(from.y, to.y, box.top) ||
-               both_at(from.y, to.y, box.bottom);
-    };
-    if (contours.size() != 1 || !AreNear({box.left, box.top}, {whole.left, whole.top}, 1) ||
-        !AreNear({box.right, box.bottom}, {whole.right, whole.bottom}, 1))
-        return false;
-    for (const PathSegment& segment : contours[0]->Segments()) {
-        if (segment.IsCurve() || !is_edge(segment.start->Position(), segment.end->Position()))
-            return false;
-    }
-    return is_edge(contours[0]->LastPoint()->Position(), contours[0]->FirstPoint()->Position()); // closed or not
-}
-
-// With what clips hide
-Bounds GetAllBounds(const CVX_VornObject& object)
-{
-    if (!object.IsContainer())
-        return object.GetBounds();
-    Bounds all;
-    for (const ObjectPtr& child : object.Children()) {
-        const Bounds box = GetAllBounds(*child);
-        if (all == Bounds())
-            all = box;
-        else if (box != Bounds())
-            all.Include(box);
-    }
-    return all;
-}
-
-// Drops the clips that cut nothing off.
-void TidyTopLevel(CVX_VornObject& result)
-{
-    const Bounds whole = GetAllBounds(result);
-    for (const ObjectPtr& child : result.Children()) {
-        if (child->GetClipMode() == ClipMode::Path && child->Children().size() >= 2 && Covers(*GetClip(*child), whole))
-            child->RemoveChild(GetClip(*child));
-    }
-}
-
-bool HasPictures(const CVX_VornObject& object)
-{
-    return object.GetType() == CVX_VornObjectType::Image ||
-           std::ranges::any_of(GetMembers(object), [](const ObjectPtr& member) { return HasPictures(*member); });
-}
-
-// Many programs frame each picture, and what lies within a page's margins. The blade would follow such a frame.
-void DropFramesOfPictures(CVX_VornObject& parent)
-{
-    for (const ObjectPtr& child : parent.Children()) {
-        if (!child->IsContainer())
-            continue;
-        DropFramesOfPictures(*child);
-        const CVX_VornObject* clip = child->GetClipMode() == ClipMode::Path ? GetClip(*child) : nullptr;
-        const auto lies_inside = [&](const ObjectPtr& member) {
-            return Grown(clip->GetBounds(), 1).Contains(member->GetBounds());
-        };
-        if (clip && Covers(*clip, clip->GetBounds()) && HasPictures(*child) &&
-            std::ranges::all_of(GetMembers(*child), lies_inside))
-            child->RemoveChild(clip);
-    }
-}
 
 bool ShowsAnything(const CVX_VornObject& object)
 {
@@ -127,8 +59,7 @@ ObjectPtr CVX_VornObjectImporterPdf::ImportWithOptions(const CVX_FilePath& file,
     if (!result)
         return nullptr;
     result->TransformGeometry(Translation({-result->GetBounds().left, -result->GetBounds().top}), StoreMatrix);
-    TidyTopLevel(*result);
-    DropFramesOfPictures(*result);
+    DropIdleClips(*result, result->GetBounds());
     if (flags.Has(ImportFlag::AsPicture))
         result = RenderAsPicture(*result);
     else

@@ -1,5 +1,6 @@
 #include "formats/postscript/importer.h"
 
+#include "formats/import/shape_builder.h"
 #include "formats/postscript/context.h"
 #include "formats/postscript/painter.h"
 #include "platform/system/cancel.h"
@@ -39,6 +40,7 @@ ObjectPtr CVX_VornObjectImporterPs::Import(const CVX_FilePath& file, ImportFlags
     CVX_Matrix3x3 placement = Translation({-group->GetBounds().left, -group->GetBounds().bottom});
     placement.Scale(scale, -scale);
     group->TransformGeometry(placement, StoreMatrix);
+    DropIdleClips(*group, group->GetBounds());
 
     group->name = file.GetFileName();
     group->SetLibrary(group->name.GetText());

@@ -72,12 +72,15 @@ TEST_F(PostScriptImport, PaintedPathsBecomeShapes)
         {"*u 0 0 m 9 0 l 9 9 l f 2 1 m 8 1 l 8 7 l f *U 0 0 m 9 9 l S",
          L"0 0 9 9 OO fill 000000, 0 0 9 9 C stroke 000000"},
         {"0 0 moveto 9 0 lineto 9 9 lineto 20 20 moveto 30 30 lineto fill", L"0 0 9 9 O fill 000000"},
-        {"gsave 0 0 9 9 rectclip 0 0 8 9 rectclip 0 0 7 9 rectfill grestore 0 0 6 9 rectfill",
-         L"<clipped>{<clipped>{0 0 7 9 O fill 000000, <ClipMask>{0 0 8 9 O fill FFFFFF}}, "
-         L"<ClipMask>{0 0 9 9 O fill FFFFFF}}, 0 0 6 9 O fill 000000"},
+        // Frames that hide nothing go; half of a line and the corners of a bow tie are hidden.
+        {"gsave 0 0 9 9 rectclip 0 0 8 9 rectclip 0 0 10 9 rectfill grestore 0 0 6 9 rectfill",
+         L"<clipped>{<clipped>{0 0 10 9 O fill 000000, <ClipMask>{0 0 8 9 O fill FFFFFF}}}, 0 0 6 9 O fill 000000"},
         {"0 0 9 9 rectclip clipsave 0 0 8 9 rectclip 0 0 7 9 rectfill cliprestore cliprestore 0 0 6 9 rectfill",
-         L"<clipped>{<clipped>{0 0 7 9 O fill 000000, <ClipMask>{0 0 8 9 O fill FFFFFF}}, 0 0 6 9 O fill 000000, "
-         L"<ClipMask>{0 0 9 9 O fill FFFFFF}}"},
+         L"<clipped>{<clipped>{0 0 7 9 O fill 000000}, 0 0 6 9 O fill 000000}"},
+        {"0 0 9 9 rectfill 2 2 4 4 rectclip 2 2 4 4 rectstroke",
+         L"0 0 9 9 O fill 000000, <clipped>{2 3 6 7 O stroke 000000, <ClipMask>{2 3 6 7 O fill FFFFFF}}"},
+        {"0 0 moveto 9 9 lineto 9 0 lineto 0 9 lineto clip 0 0 9 9 rectfill",
+         L"<clipped>{0 0 9 9 O fill 000000, <ClipMask>{0 0 9 9 C fill FFFFFF}}"},
         {"0 0 1 0 div 1 rectfill 0 0 5 5 rectfill (a) 1 add 0 0 9 9 rectfill", L"0 0 5 5 O fill 000000"},
         {"%%BeginProlog\n/CIDInit /ProcSet findresource begin begincmap 1 begincidrange <00> <ff> 0 endcidrange "
          "endcmap "
