@@ -50,7 +50,7 @@ public:
     // By the tool in that holder. A blade doesn't draw and a pen doesn't cut, unless the user says so. A blade that
     // prompts leaves what is drawn to pens, which have jobs of their own.
     bool IsTakenBy(int32_t holder, const CVX_VornObject& object) const;
-    int Compute() const; // how many runs there are: the jobs of one color count as one
+    int Compute() const; // how many runs there are; the jobs of one color count as one, but for tiles
     bool GetJobsBounds(Bounds& out) const;
     // Of all that can be cut, also in another run. Empty when the jobs weren't made by Build.
     Bounds GetDesignBounds() const;

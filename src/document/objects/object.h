@@ -48,8 +48,8 @@ struct SavedPlacement;
 using ObjectPtr = std::unique_ptr<CVX_VornObject>;
 using ObjectLinks = std::vector<CVX_VornObject*>;
 
-// Grows with every change. A command sets it to 0, edits, and commits its undo step when it isn't 0 afterwards.
-// Each thread has its own: what a worker builds is no edit of the user's.
+// Most setters add to it when they change something. A command sets it to 0, edits, and commits its undo step when it
+// isn't 0 afterwards. Each thread has its own: what a worker builds is no edit of the user's.
 inline constinit thread_local uint32_t ObjectChangeCounter = 0;
 
 // What new objects start with; the preferences set them.

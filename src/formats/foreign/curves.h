@@ -30,6 +30,7 @@ struct CVX_BSplineCurve {
     std::vector<CVX_BezierSegment> ToCurves() const; // of a cubic one
 
     std::vector<Point> controls{};
-    std::vector<double> knots{}, weights{}; // one for each control point, or none; the curves don't know them
+    std::vector<double> knots{};
+    std::vector<double> weights{}; // one for each control point, or none; the curves don't know them
     int degree = 3;
 };

@@ -5,7 +5,7 @@
 #include <mutex>
 #include <sys/types.h>
 
-// No other thread holds it when such a process begins, which finds it open. Lives as long as the program.
+// A process of its own finds it open, unless another thread has kept it for long. Lives as long as the program.
 class ForkLock : public std::recursive_mutex {
 public:
     ForkLock();

@@ -111,7 +111,7 @@ private:
 
     struct Run {                             // through the jobs, once they are computed
         std::unique_ptr<ToolTrial> trial;    // in which the dialogs before the jobs edit
-        int run_count = 0;                   // the jobs of one color count as one
+        int run_count = 0;                   // as Compute of the job list counts them
         int position = 0, next_position = 0; // in the list
         int jobs_done = 0;
         bool after_pen = false;
