@@ -1,6 +1,5 @@
 #include "operations/boolean.h"
 
-#include "document/effects/clipping.h"
 #include "document/objects/object_tree.h"
 #include "document/objects/undo_recorder.h"
 #include "document/project/page.h"
@@ -17,11 +16,11 @@ CVX_ClipParams ParamsFor(BoolOpFlags flags)
     return {.FitCurves = flags.Has(RefitCurves), .CloseFilled = flags.Has(FilledAreAreas)};
 }
 
-// One outline for an object that may consist of many, or have none
+// One outline for objects that may consist of many, or have none
 class Cutter {
 public:
-    explicit Cutter(CVX_VornObject& object, bool with_pictures = true)
-        : members_(GetSeenPaths(object, clipped_, with_pictures))
+    explicit Cutter(const ObjectLinks& objects, bool with_pictures = true)
+        : members_(GetSeenPaths(objects, clipped_, with_pictures))
     {
         if (members_.size() != 1)
             made_ = members_.empty() ? std::make_unique<CVX_VornObjectShape>()
@@ -76,18 +75,6 @@ ObjectPtr Gather(std::span<ShapePtr> pieces, const CVX_WideBuffer& name, bool in
     return container;
 }
 
-ObjectPtr CutIntoPieces(CVX_VornObject& cutter, CVX_VornObject& target, ClipOperation operation, const wchar_t* name,
-                        BoolOpFlags flags)
-{
-    std::vector<ObjectPtr> clipped;
-    const ObjectLinks targets =
-        ClipPaths(target, CollectPathBearingObjects(target), clipped, false); // what is hidden stays so
-    if (targets.empty())
-        return nullptr;
-    std::vector<ShapePtr> pieces = Cutter(cutter).Cut(targets, operation, flags, CopyLook);
-    return Gather(pieces, name, flags.Has(PiecesInGroup));
-}
-
 // Without a result the target just goes.
 void ReplaceTarget(CVX_VornObject& target, ObjectPtr result, CVX_UndoRecorder* undo)
 {
@@ -105,10 +92,24 @@ void ReplaceTarget(CVX_VornObject& target, ObjectPtr result, CVX_UndoRecorder* u
 
 } // namespace
 
+ObjectPtr CutIntoPieces(const ObjectLinks& cutters, CVX_VornObject& target, ClipOperation operation,
+                        const wchar_t* name, BoolOpFlags flags)
+{
+    std::vector<ObjectPtr> clipped;
+    ObjectLinks paths = CollectPathBearingObjects(target); // what is hidden stays so
+    if (flags & WithoutHidden)
+        RemoveHidden(target, paths);
+    const ObjectLinks targets = ClipPaths(target, paths, clipped, false);
+    if (targets.empty())
+        return nullptr;
+    std::vector<ShapePtr> pieces = Cutter(cutters).Cut(targets, operation, flags, CopyLook);
+    return Gather(pieces, name, flags.Has(PiecesInGroup));
+}
+
 ObjectPtr CVX_VornObjectUtilsBoolOp::Union(BoolOpFlags flags)
 {
     std::vector<ObjectPtr> clipped;
-    const ObjectLinks objects = GetSeenPaths(Sources(), clipped, flags.Has(WithPictures));
+    const ObjectLinks objects = GetSeenPaths(Sources(), clipped, false);
     if (objects.empty()) {
         Status = Refusal::NothingToDo;
         return nullptr;
@@ -143,7 +144,7 @@ ObjectPtr CVX_VornObjectUtilsBoolOp::Intersect(BoolOpFlags flags)
     CVX_VornObject* front = nullptr;
     if (!FindPair(front, KeyObject))
         return nullptr;
-    return CutIntoPieces(*front, *KeyObject, ClipOperation::Intersection, L"<Intersection>", flags);
+    return CutIntoPieces({front}, *KeyObject, ClipOperation::Intersection, L"<Intersection>", flags);
 }
 
 ObjectPtr CVX_VornObjectUtilsBoolOp::Exclude(BoolOpFlags flags)
@@ -151,7 +152,7 @@ ObjectPtr CVX_VornObjectUtilsBoolOp::Exclude(BoolOpFlags flags)
     CVX_VornObject* back = nullptr;
     if (!FindPair(KeyObject, back))
         return nullptr;
-    const Cutter front(*KeyObject, false), behind(*back, false); // letters of a text may overlap
+    const Cutter front({KeyObject}, false), behind({back}, false); // letters of a text may overlap
     ShapePtr shape =
         ClipObjectPair(front.GetOutline(), behind.GetOutline(), ClipOperation::Exclusion, ParamsFor(flags));
     if (!shape)
@@ -169,7 +170,7 @@ ObjectPtr CVX_VornObjectUtilsBoolOp::SubtractBack(BoolOpFlags flags)
     CVX_VornObject* back = nullptr;
     if (!FindPair(KeyObject, back))
         return nullptr;
-    return CutIntoPieces(*back, *KeyObject, ClipOperation::SecondMinusFirst, L"<F-B>",
+    return CutIntoPieces({back}, *KeyObject, ClipOperation::SecondMinusFirst, L"<F-B>",
                          flags & (RefitCurves | FilledAreAreas));
 }
 
@@ -178,7 +179,7 @@ ObjectPtr CVX_VornObjectUtilsBoolOp::SubtractFront(BoolOpFlags flags)
     CVX_VornObject* front = nullptr;
     if (!FindPair(front, KeyObject))
         return nullptr;
-    return CutIntoPieces(*front, *KeyObject, SubtractionFor(flags), L"<B-F>", flags);
+    return CutIntoPieces({front}, *KeyObject, SubtractionFor(flags), L"<B-F>", flags);
 }
 
 CVX_VornObject* CVX_VornObjectUtilsBoolOp::PutInPlace(ObjectPtr result)
@@ -205,7 +206,7 @@ int CVX_VornObjectUtilsBoolOp::SubtractFromOthers(BoolOpFlags flags, CVX_UndoRec
     }
     std::vector<ShapePtr> pieces;
     const auto cut = [&] {
-        pieces = Cutter(*Leaves().front()).Cut(members, SubtractionFor(flags), flags, CopyLookAndName);
+        pieces = Cutter({Leaves().front()}).Cut(members, SubtractionFor(flags), flags, CopyLookAndName);
     };
     if (!DoLongWork(cut))
         return 0;

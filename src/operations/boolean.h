@@ -1,6 +1,7 @@
 // Areas of objects united, intersected and taken from each other.
 #pragma once
 
+#include "document/effects/clipping.h"
 #include "document/effects/object_utils.h"
 
 class CVX_UndoRecorder;
@@ -11,7 +12,7 @@ enum class BoolOpFlag : uint32_t {
     PiecesInGroup = 0x10,  // Intersect and SubtractFront: not in a folder
     KeepFirstName = 0x20,  // Union
     FilledAreAreas = 0x40, // also where their outline is open
-    WithPictures = 0x80,   // Union: as large as what clips them
+    WithoutHidden = 0x80,  // CutIntoPieces: no pieces of hidden members
 };
 using enum BoolOpFlag;
 using BoolOpFlags = Flags<BoolOpFlag>;
@@ -39,6 +40,11 @@ private:
 
     CVX_VornObject* KeyObject = nullptr; // whose place the result takes
 };
+
+// A container with a piece for each object that the target holds; none when that has no outlines. Takes the flags of
+// Intersect.
+ObjectPtr CutIntoPieces(const ObjectLinks& cutters, CVX_VornObject& target, ClipOperation operation,
+                        const wchar_t* name, BoolOpFlags flags);
 
 // The eraser's two ways, for CVX_ObjectOperations
 int EraseFromObjects(CVX_VornObject& outline, const ObjectLinks& objects, bool keep_closed, CVX_UndoRecorder* undo);

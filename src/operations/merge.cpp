@@ -33,11 +33,7 @@ CVX_VornObject* CVX_VornObjectUtilsMerge::MergeInPlace()
     return ReplaceSources(std::move(shape)) ? placed : nullptr;
 }
 
-namespace {
-
-constexpr int32_t InFrontOfAll = 9'999'999, BehindAll = -999;
-
-ShapePtr MakeOffset(CVX_VornObject& object, double distance, int32_t order)
+static ShapePtr MakeOffset(CVX_VornObject& object, double distance)
 {
     CVX_OffsetRequest request;
     request.Distance = distance * InternalUnitsFactor;
@@ -46,34 +42,8 @@ ShapePtr MakeOffset(CVX_VornObject& object, double distance, int32_t order)
     std::vector<ObjectPtr> clipped;
     offset.AddObjects(GetSeenPaths(object, clipped));
     ShapePtr outline = offset.CreateOffset(request);
-    if (!outline) // cancelled: nobody will see what comes of it
-        outline = std::make_unique<CVX_VornObjectShape>();
-    outline->order = order;
-    return outline;
+    return outline ? std::move(outline) : std::make_unique<CVX_VornObjectShape>(); // cancelled: nobody will see it
 }
-
-ObjectPtr Combine(CVX_VornObject& a, CVX_VornObject& b, ObjectPtr (CVX_VornObjectUtilsBoolOp::*combine)(BoolOpFlags))
-{
-    CVX_VornObjectUtilsBoolOp operation;
-    operation.AddObjects({&a, &b});
-    return (operation.*combine)(RefitCurves | PiecesInGroup);
-}
-
-// What of the front object lies over the others
-ObjectPtr MakeFrontPart(CVX_VornObject& front, const ObjectLinks& backs, double gap)
-{
-    CVX_VornObjectUtilsBoolOp all_backs;
-    all_backs.AddObjects(backs);
-    const ObjectPtr united = all_backs.Union(RefitCurves | WithPictures);
-    if (united)
-        united->order = BehindAll;
-    ObjectPtr part = Combine(front, united ? *united : *backs.front(), &CVX_VornObjectUtilsBoolOp::Intersect);
-    if (!part || gap >= 0)
-        return part;
-    return Combine(*MakeOffset(front, gap, BehindAll), *part, &CVX_VornObjectUtilsBoolOp::Intersect);
-}
-
-} // namespace
 
 ObjectPtr CVX_VornObjectUtilsKnockout::MakeKnockout(double gap)
 {
@@ -86,20 +56,13 @@ ObjectPtr CVX_VornObjectUtilsKnockout::MakeKnockout(double gap)
 
     auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
     folder->name = L"<Knockout>";
-    const ShapePtr grown = gap > 0 ? MakeOffset(front, gap, InFrontOfAll) : nullptr;
-    for (CVX_VornObject* back : backs) {
-        if (ObjectPtr part = Combine(grown ? *grown : front, *back, &CVX_VornObjectUtilsBoolOp::SubtractFront)) {
-            part->name = L"Back";
-            folder->AddChild(std::move(part));
-        }
-    }
-    if (ObjectPtr part = MakeFrontPart(front, backs, gap)) {
-        for (const ObjectPtr& piece : part->Children()) {
-            piece->SetPatternFill(nullptr);
-            PassOnProperties(front, *piece, CopyLook);
-        }
-        part->name = L"Front";
-        folder->AddChild(std::move(part));
-    }
+    constexpr BoolOpFlags flags = RefitCurves | PiecesInGroup | FilledAreAreas | WithoutHidden;
+    const ShapePtr offset = gap != 0 ? MakeOffset(front, gap) : nullptr;
+    CVX_VornObject& cutter = gap > 0 ? *offset : front;
+    for (CVX_VornObject* back : backs)
+        folder->AddChild(CutIntoPieces({&cutter}, *back, ClipOperation::SecondMinusFirst, L"Back", flags));
+    const ObjectPtr inset =
+        gap < 0 ? CutIntoPieces({offset.get()}, front, ClipOperation::Intersection, L"", flags) : nullptr;
+    folder->AddChild(CutIntoPieces(backs, inset ? *inset : front, ClipOperation::Intersection, L"Front", flags));
     return folder;
 }

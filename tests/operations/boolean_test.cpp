@@ -238,6 +238,21 @@ TEST_F(Booleans, KnockoutLeavesItsGapOnTheChosenSide)
         EXPECT_NEAR(AreaOf(*parts->GetChild(1)), front_area, 0.01);
         EXPECT_EQ(FillOf(*parts->GetChild(1)), 2u);
     }
+    EXPECT_EQ(With<CVX_VornObjectUtilsKnockout>({&front, &back}).MakeKnockout(-1.1)->Children().size(), 1u);
+
+    CVX_VornObject& drawing = Add(root, std::make_unique<CVX_VornObjectGroupFolder>()); // as importers make them
+    Add(drawing, Filled(MakeRectangle(1, 1, 1, 1), 3));
+    Add(drawing, Filled(MakeRectangle(3, 1, 2, 2), 4));
+    Add(drawing, MakeRectangle(0, 0, 4, 4)).SetVisible(false); // stays where it is
+    page.NumberObjects();
+    const ObjectPtr parts = With<CVX_VornObjectUtilsKnockout>({&back, &drawing}).MakeKnockout(0);
+    ASSERT_EQ(parts->Children().size(), 2u);
+    EXPECT_NEAR(AreaOf(*parts->GetChild(0)), 13, 0.01);
+    ASSERT_EQ(parts->GetChild(1)->Children().size(), 2u);
+    EXPECT_NEAR(AreaOf(*parts->GetChild(1)), 3, 0.01);
+    EXPECT_EQ(FillOf(*parts->GetChild(1)->GetChild(1)), 4u) << "each piece keeps its color";
+    root.RemoveChild(&drawing);
+
     const CVX_VornObject* merged = With<CVX_VornObjectUtilsMerge>({&front, &back}).MergeInPlace();
     EXPECT_EQ(root.Children().size(), 1u);
     EXPECT_EQ(merged->CountSubpaths(false), 2);
