@@ -66,21 +66,21 @@ public:
     bool HidesNothing() const { return !outline_; }
 
     // None when the shape lies inside. A part has nothing of the frame's look.
-    ShapePtr Clip(CVX_VornObject& shape, ClipOperation way, const CVX_ClipParams& params) const
+    ShapePtr Clip(CVX_VornObject& shape, ClipOperation way) const
     {
         if (!outline_ || (IsRectangle() && GetBox(*outline_).Contains(GetBox(shape))))
             return nullptr;
         auto part = std::make_unique<CVX_VornObjectShape>();
         if (const CVX_VornObject* dots = shape.GetEffectChild(PiercePath))
             AppendDots(dots->Path(), part->Path());
-        else if (const ShapePtr clipped = ClipObjectPair(*outline_, shape, way, params))
+        else if (const ShapePtr clipped = ClipObjectPair(*outline_, shape, way, AsFilled))
             AppendShownContours(*clipped, part->Path());
         return part;
     }
 
+private:
     static constexpr CVX_ClipParams AsFilled = {.CloseFilled = true};
 
-private:
     void AppendDots(const CVX_VornPathList& dots, CVX_VornPathList& out) const
     {
         for (const auto& contour : dots.Subpaths()) {
@@ -165,8 +165,7 @@ private:
         if (with_pictures_)
             members.AppendPictures(group);
         for (CVX_VornObject* path : seen) {
-            ShapePtr part =
-                frame.Clip(*path, path->HasFill() ? ClipOperation::Intersection : unfilled_, Frame::AsFilled);
+            ShapePtr part = frame.Clip(*path, path->HasFill() ? ClipOperation::Intersection : unfilled_);
             if (!part) {
                 out_.push_back(path);
             } else if (HasContours(*part)) {
@@ -238,7 +237,7 @@ bool KeepPrintedOnly(CVX_VornObject& object)
     for (CVX_VornObject* frame : inside) {
         if (!frame->CanBeCut())
             continue;
-        if (const ShapePtr seen = outer.Clip(*frame, ClipOperation::Intersection, Frame::AsFilled))
+        if (const ShapePtr seen = outer.Clip(*frame, ClipOperation::Intersection))
             ReplaceContours(*frame, seen->Path());
     }
     if (needs_frame)
@@ -265,7 +264,7 @@ void AppendParts(CVX_VornObject& group, ObjectLinks& out, std::vector<ObjectPtr>
         for (CVX_VornObject*& shape : shapes) {
             const bool is_filled = shape->HasFill();
             ShapePtr part =
-                frame.Clip(*shape, is_filled ? ClipOperation::Intersection : ClipOperation::SecondOutlineInFirst, {});
+                frame.Clip(*shape, is_filled ? ClipOperation::Intersection : ClipOperation::SecondOutlineInFirst);
             if (!part)
                 continue;
             shape->CopyToolSettingsTo(*part); // the preset may have a say in what is drawn, the object the last word

@@ -229,6 +229,8 @@ TEST_F(Prepared, GroupsThatClipAreCutAsTheyAreSeen)
     }
 
     cut(ClipMode::Path, 5, FillType::Color);
+    root.GetChild(0)->GetChild(0)->Path().Subpaths()[0]->closed = false;
+    EXPECT_NEAR(Cut().Length(), 2 * 6, 0.01) << "what the knife has left open, but filled, is seen as an area";
     const CVX_VornCutMaterialPreset vinyl(L"vinyl", 1, 1, PresetType::Cut);
     root.SetCutMaterialPreset(&vinyl);
     root.SetCutDrawType(CutDrawType::Draw);
