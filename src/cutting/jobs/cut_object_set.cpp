@@ -233,6 +233,9 @@ void CVX_VornCutObjectSet::Weld(const CVX_VornCutPrepareOptions& options)
         first.CopyToolSettingsTo(*united);
         united->SetCutDrawType(CutDrawTypeOf(first)); // after the preset, which has a say in it
         united->SetWeld(false);
+        // Else a fold line on a card would perforate its outline.
+        if (!std::ranges::all_of(cluster.Objects, &CVX_VornObject::HasDash))
+            united->SetDashStyle(nullptr, false);
         if (line_fill)
             united->SetLineFillSettings(line_fill, true);
         first.GetStandIns().weld_result = weld_results_.emplace_back(std::move(united)).get();

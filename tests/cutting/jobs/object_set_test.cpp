@@ -48,10 +48,17 @@ TEST_F(Prepared, ShapesThatOverlapAreCutAsOneOutline)
     EXPECT_EQ(list.object_set->Prepared()[1], &alone);
     EXPECT_NEAR(Cut({.weld = false, .clip = false}).Length(), 6 * 8, 0.01);
 
-    const CVX_RhinestoneSettings stones = {.sizemm = 2, .spacingmm = 3};
     root.RemoveAllChildren();
-    Welded(1, 1).SetRhinestoneSettings(&stones, true);
-    Welded(2, 1).SetRhinestoneSettings(&stones, true);
+    CVX_VornObject &card = Welded(1, 1), &other = Welded(2, 1);
+    other.SetDashStyle(Dashes(), false);
+    card.SetDashStyle(Dashes(), false);
+    EXPECT_LT(Cut().Length(), 6);
+    card.SetDashStyle(nullptr, false);
+    EXPECT_NEAR(Cut().Length(), 10, 0.01) << "a dashed line on a shape makes no perforation of its outline";
+
+    const CVX_RhinestoneSettings stones = {.sizemm = 2, .spacingmm = 3};
+    card.SetRhinestoneSettings(&stones, true);
+    other.SetRhinestoneSettings(&stones, true);
     Cut();
     EXPECT_EQ(list.object_set->Prepared().size(), 2u) << "a union would make the stones' holes uneven";
 }
