@@ -190,9 +190,9 @@ void CVX_VornCutObjectSet::Weld(const CVX_VornCutPrepareOptions& options)
     for (CVX_VornObject* source : shown_) {
         if (IsCancelled())
             return;
-        // A picture has no outline to add, and would vanish in the union; stones would lose their roundness.
-        const bool is_welded =
-            IsWelded(*source) && source->GetType() != CVX_VornObjectType::Image && !source->GetRhinestoneSettings();
+        // A picture has no outline to add, and would vanish in the union; holes for stones and stitches would suffer.
+        const bool is_welded = IsWelded(*source) && source->GetType() != CVX_VornObjectType::Image &&
+                               !source->GetRhinestoneSettings() && !source->GetPierceSettings();
         auto found = std::ranges::find_if(candidates, [&](const Candidates& below) {
             return is_welded && !below.covers_others && MayBecomeOne(*source, *below.parts.back(), options);
         });

@@ -57,10 +57,12 @@ TEST_F(Prepared, ShapesThatOverlapAreCutAsOneOutline)
     EXPECT_NEAR(Cut().Length(), 10, 0.01) << "a dashed line on a shape makes no perforation of its outline";
 
     const CVX_RhinestoneSettings stones = {.sizemm = 2, .spacingmm = 3};
+    const double spacing = 0.1;
     card.SetRhinestoneSettings(&stones, true);
-    other.SetRhinestoneSettings(&stones, true);
+    other.SetPierceSettings(&spacing, true);
+    Welded(2, 1.5);
     Cut();
-    EXPECT_EQ(list.object_set->Prepared().size(), 2u) << "a union would make the stones' holes uneven";
+    EXPECT_EQ(list.object_set->Prepared().size(), 3u) << "a union would spoil the holes of stones and needles";
 }
 
 TEST_F(Prepared, OnlyWhatGoesOntoOneSheetWithOneToolIsWelded)
