@@ -106,7 +106,7 @@ Agreement CVX_VornObject::GetCutMaterialPreset(CVX_VornCutMaterialPreset& out) c
     const Agreement first = children_.front()->GetCutMaterialPreset(out);
     if (first == Agreement::Differ)
         return first;
-    for (const ObjectPtr& child : children_) {
+    for (const ObjectPtr& child : children_ | std::views::drop(1)) {
         CVX_VornCutMaterialPreset preset;
         const Agreement agreement = child->GetCutMaterialPreset(preset);
         if (agreement != first || (first == Agreement::Same && !preset.IsSame(out)))

@@ -424,7 +424,7 @@ CVX_VornLineStyle* CVX_VornObject::GetDashStyle() const
     const std::span<const ObjectPtr> members = GetMembers(*this);
     CVX_VornLineStyle* common = members.empty() ? nullptr : members.front()->GetDashStyle();
     const auto has_it = [common](const ObjectPtr& member) { return member->GetDashStyle() == common; };
-    return std::ranges::all_of(members, has_it) ? common : nullptr;
+    return std::ranges::all_of(members | std::views::drop(1), has_it) ? common : nullptr; // each is asked once
 }
 
 // The layer's color

@@ -86,6 +86,18 @@ TEST(ObjectStyle, ContainersSpeakForTheirChildren)
     EXPECT_EQ(first.GetClipMode(), ClipMode::None);
 }
 
+TEST(ObjectStyle, DeepGroupsDoNotHang)
+{
+    ObjectPtr object = MakeRectangle(0, 0, 1, 1);
+    for (int depth = 0; depth < 60; ++depth) {
+        auto group = std::make_unique<CVX_VornObjectGroup>();
+        group->AddChild(std::move(object));
+        object = std::move(group);
+    }
+    CVX_VornCutMaterialPreset preset;
+    EXPECT_EQ(object->Clone()->GetCutMaterialPreset(preset), Agreement::Empty);
+}
+
 TEST(ObjectStyle, WhatClipsAGroupTakesNoneOfItsLook)
 {
     CVX_VornObjectGroup group;
