@@ -96,10 +96,7 @@ ObjectPtr CutIntoPieces(const ObjectLinks& cutters, CVX_VornObject& target, Clip
                         const wchar_t* name, BoolOpFlags flags)
 {
     std::vector<ObjectPtr> clipped;
-    ObjectLinks paths = CollectPathBearingObjects(target); // what is hidden stays so
-    if (flags & WithoutHidden)
-        RemoveHidden(target, paths);
-    const ObjectLinks targets = ClipPaths(target, paths, clipped, false);
+    const ObjectLinks targets = GetSeenPaths(target, clipped, false);
     if (targets.empty())
         return nullptr;
     std::vector<ShapePtr> pieces = Cutter(cutters).Cut(targets, operation, flags, CopyLook);

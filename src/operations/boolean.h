@@ -12,7 +12,6 @@ enum class BoolOpFlag : uint32_t {
     PiecesInGroup = 0x10,  // Intersect and SubtractFront: not in a folder
     KeepFirstName = 0x20,  // Union
     FilledAreAreas = 0x40, // also where their outline is open
-    WithoutHidden = 0x80,  // CutIntoPieces: no pieces of hidden members
 };
 using enum BoolOpFlag;
 using BoolOpFlags = Flags<BoolOpFlag>;
@@ -41,8 +40,7 @@ private:
     CVX_VornObject* KeyObject = nullptr; // whose place the result takes
 };
 
-// A container with a piece for each object that the target holds; none when that has no outlines. Takes the flags of
-// Intersect.
+// A container with a piece for each seen object of the target; none without any. Takes the flags of Intersect.
 ObjectPtr CutIntoPieces(const ObjectLinks& cutters, CVX_VornObject& target, ClipOperation operation,
                         const wchar_t* name, BoolOpFlags flags);
 

@@ -56,7 +56,7 @@ ObjectPtr CVX_VornObjectUtilsKnockout::MakeKnockout(double gap)
 
     auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
     folder->name = L"<Knockout>";
-    constexpr BoolOpFlags flags = RefitCurves | PiecesInGroup | FilledAreAreas | WithoutHidden;
+    constexpr BoolOpFlags flags = RefitCurves | PiecesInGroup | FilledAreAreas;
     const ShapePtr offset = gap != 0 ? MakeOffset(front, gap) : nullptr;
     CVX_VornObject& cutter = gap > 0 ? *offset : front;
     for (CVX_VornObject* back : backs)

@@ -140,7 +140,7 @@ TEST_F(Booleans, OfAClippedGroupOnlyWhatIsSeenCounts)
     ExpectRoughBounds(*ShadowLayerMaker({&group}).BuildShadow({.size = 0.1}, true), {1.9, 0.9, 5.1, 4.1}, 0.01);
     group.GetChild(0)->SetVisible(false);
     EXPECT_NEAR(AreaOf(*BoolOp({&group}).Union()), 3, 0.01);
-    EXPECT_EQ(BoolOp({&group, &sheet}).Intersect()->CountSubpaths(true), 1) << "of the hidden one, which stays hidden";
+    EXPECT_EQ(BoolOp({&group, &sheet}).Intersect()->CountSubpaths(true), 0) << "the hidden one stays where it is";
 }
 
 TEST_F(Booleans, HiddenMembersStayWhereTheyAre)
