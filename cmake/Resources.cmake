@@ -12,6 +12,7 @@ function(resource_names folder)
   list(FILTER files EXCLUDE REGEX "/(lang|folders|desktop|library)/")
   set(headers icons cursors pictures menus accelerators)
   file(GLOB texts CONFIGURE_DEPENDS RELATIVE ${folder} ${folder}/dialogs/*.txt ${folder}/strings/*.txt)
+  list(REMOVE_ITEM texts strings/names.txt) # found by their words
   string(REPLACE .txt "" texts "${texts}")
   list(APPEND headers ${texts})
   list(TRANSFORM headers PREPEND ${names}/resources/)
